@@ -64,10 +64,11 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   })
   // the first photo settles the day plan. The id is watched too: the next report may begin with photos
   watch(
-    () => [draft.photos.photos.length > 0, draft.id],
-    ([hasPhoto]) => {
-      if (!hasPhoto) draft.found.dayTaskId = undefined
-      else if (draft.form.dayTaskId === undefined) draft.entered.dayTaskId = planAtWork() ?? ''
+    () => [draft.photos.photos.length > 0, draft.id] as const,
+    ([hasPhoto, id], [, idBefore]) => {
+      // a begun report that is gone on with has its plan before its photos
+      if (!hasPhoto && id === idBefore) draft.found.dayTaskId = undefined
+      if (hasPhoto && draft.form.dayTaskId === undefined) draft.entered.dayTaskId = planAtWork() ?? ''
     },
   )
   /** The deployment asks for the category too: it then has to be chosen. */

@@ -182,6 +182,19 @@ test('a report whose only photo was deleted is not begun', async () => {
 /** The user works a day plan, or none. */
 const work = (dayTaskId?: string) => Object.assign(context, { dayTaskId, dayTaskDate: getNowDate() })
 
+test('a report of another tower that is gone on with stays with the day plan in which it was begun', async () => {
+  work('day-1')
+  const before = await upgraded(tower)
+  await before.draft.photos.take()
+  await settled()
+  before.leave()
+  work('day-2')
+  const { begun, draft } = await upgraded({ ...tower, id: 'l-qd-004' })
+  begun.goOn(begun.rows[0].name)
+  await settled()
+  expect(draft.form.dayTaskId).toBe('day-1')
+})
+
 test('a report from a patrol: the record, then its photos, and back to the tower', async () => {
   work('day-1')
   const page = await upgraded(tower)

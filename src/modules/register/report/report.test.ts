@@ -152,6 +152,18 @@ test('without signal a defect is reported at a downloaded tower near the phone',
   expect(entry.form().tower).toMatchObject(tower)
 })
 
+test('a defect of which there was only a photo names its own tower, also where it is gone on with at another', async () => {
+  const before = await open('defectReport', { item: { ...tower, id: 'l-qd-006', towerNo: '006' } })
+  await shoot(before.entry)
+  await settled()
+  before.leave()
+  const { begun, draft, entry } = await open('defectReport')
+  begun!.goOn(begun!.rows[0].name)
+  await settled()
+  await choose(entry, ...chain)
+  expect(draft.form.content).toBe('220kV泉东线006杆塔角钢塔塔身锈蚀')
+})
+
 test("a day plan's tower, which has a name and no number, begins the text as any other", async () => {
   const { draft } = await open('dangerReport', {
     item: { ...tower, towerNo: undefined, towerName: '220kV泉东线003号杆塔' },

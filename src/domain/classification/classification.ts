@@ -1,10 +1,11 @@
 import { decodedTwice } from '@/core/decodedTwice'
 import { loading, notice, once, pick, showToastTop } from '@/core/feedback'
-import { httpBare, type Params, type Request } from '@/core/http'
+import { encodeParams, httpBare, type Params, type Request } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { setting } from '@/core/locals'
 import { type DangerRecord, type Level } from '@/domain/danger/dangerRecord'
 import { enterInto } from '@/kit/form'
+import { orLastFound } from '@/kit/load'
 import { type Classification, classificationOf, type Part, parts, searchLibrary } from './riskLibrary'
 
 /** An entry of the library. Each level has other members. */
@@ -68,11 +69,14 @@ export const defectLabels: Record<Part, string> = {
   fxdj: '缺陷等级',
 }
 /** Entries come as a bare list. Any other answer is a refusal: it returns nothing, and the user has been told. */
-export async function libraryEntries<E = Entry>(what: Request): Promise<E[] | undefined> {
+async function libraryEntries<E = Entry>(what: Request): Promise<E[] | undefined> {
   const answer = await httpBare<E[]>(what)
   if (Array.isArray(answer)) return answer
   showToastTop(refusalText(answer) || '暂无数据')
 }
+/** What can be chosen at one level; without signal what was last found there. */
+export const levelEntries = <E = Entry>(what: Request) =>
+  orLastFound(`level_${what.url}?${encodeParams(what.params)}`, () => libraryEntries<E>(what))
 function textOf(part: Part, { typeName, describe, name }: Entry) {
   const texts: Partial<Record<Part, string>> = { sblx: typeName, fxbx: describe }
   return (part in texts ? texts[part] : name) ?? ''
@@ -147,9 +151,7 @@ export function classificationChain(chosen: () => Classification, options: Chain
       id: (parent && now[`${parent}_value`]) ?? '',
       dangerType: dangerType?.() as string | undefined,
     }
-    const entries = await (local
-      ? local(part, params.id)
-      : loading(() => libraryEntries({ method: 'get', url, params })))
+    const entries = await (local ? local(part, params.id) : loading(() => levelEntries({ method: 'get', url, params })))
     if (!entries) return
     const entry = await pick(labels[part], entries, choice => textOf(part, choice))
     if (!entry) return

@@ -52,6 +52,7 @@ export const asTower = ({ id, tower_name = '', voltageGradeStr, ...tower }: Loca
   lineName: tower.line_name,
   voltageGrade: tower.voltage_grade,
   voltageGradeStr,
+  basCSection: { basCLine: { xlid: tower.line_id } },
 })
 
 const towerMembers = {

@@ -1,22 +1,44 @@
 import { expect, test } from 'vitest'
 import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
+import { getPosition } from '@/core/position'
+import { towers } from '@/domain/local/towers'
 import type { Photo } from '@/kit/photos/photoList'
-import { answer, opened, settled, signIn } from '../../../test/client'
+import { answer, client, opened, settled, signIn, tapSheet } from '../../../test/client'
 import { type ReportTower, towerReport } from './towerReport'
+
+const form: { tower?: ReportTower } = {}
+const draft = reactive({
+  form,
+  photos: { photos: [] as Photo[], drop: async () => {} },
+  resumed: false,
+  beginNext() {},
+})
+const open = () => opened(() => towerReport({ draft, list: { refresh: async () => {} } }))
+
+test('without signal a report finds the downloaded towers around the phone, with their line, and his own of the last time', async () => {
+  signIn('liwei')
+  const { latitude, lontitude } = await getPosition()
+  const place = { latitude_gps: String(latitude), longitude_gps: String(lontitude) }
+  await qavdb.transaction([towers.insert({ id: 't-3', tower_name: '泉东线003', line_id: 'l-qd', ...place })])
+  answer('GET /bas/getMyTower', () => ({ status: '0', t: [{ id: 't-1', towerName: '001' }] }))
+  await open()
+  context.lastPosition = { latitude, lontitude }
+  client.network = 'none'
+  const ctrl = await open()
+  void ctrl.chooseTower()
+  await tapSheet('泉东线003')
+  expect(draft.form.tower).toMatchObject({ id: 't-3', basCSection: { basCLine: { xlid: 'l-qd' } } })
+  expect(ctrl.allTower).toMatchObject([{ id: 't-1', towerName: '001' }])
+})
 
 test("a refused list of the user's towers is asked for again when he wants to choose from it", async () => {
   signIn('liwei')
   const myTowers = 'GET /bas/getMyTower'
   answer(myTowers, () => ({ status: '9', flag: '系统繁忙' }))
-  const form: { tower?: ReportTower } = {}
-  const draft = reactive({
-    form,
-    photos: { photos: [] as Photo[], drop: async () => {} },
-    resumed: false,
-    beginNext() {},
-  })
-  const ctrl = await opened(() => towerReport({ draft, list: { refresh: async () => {} } }))
+  const ctrl = await open()
   answer(myTowers, () => ({ status: '0', t: [{ id: 't-1', towerName: '001' }] }))
   await settled(ctrl.chooseAllTower())
   expect(feedback.popups.at(-1)?.props.rows).toMatchObject([{ id: 't-1' }])

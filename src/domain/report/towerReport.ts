@@ -6,10 +6,10 @@ import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import { back, openedFor } from '@/core/screens'
 import type { Classification } from '@/domain/classification/riskLibrary'
-import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
+import { nearTowers, towersAround, towersNear } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
 import { byUser } from '@/kit/form'
-import { loadOnce, orNothing } from '@/kit/load'
+import { loadOnce, orLastFound, orNothing } from '@/kit/load'
 import type { PhotoListOf } from '@/kit/photos'
 import { pickOne } from '@/kit/pick/pickRows'
 import { offerNewPhotos } from './photosOfOther'
@@ -72,7 +72,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
 }: Options<Form>) {
   const { broughtBack } = openedFor().life
   const title = '选择杆塔'
-  const nearby = nearTowers({ title, ask: at => towersNear(at, near) })
+  const nearby = nearTowers({ title, ask: at => towersAround(at, () => towersNear(at, near)) })
   void nearby.look()
   const placeOfPhoto = reportPlace(draft, () => nearby.at)
   let lastFix: Position | undefined
@@ -84,17 +84,20 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     dangerCount: undefined as number | undefined,
   })
 
-  async function myTowerList() {
+  async function askOwnTowers() {
     const answer = await http<ReportTower[]>({
       method: 'get',
       url: '/bas/getMyTower',
       params: { ownerId: context.user.id },
     })
-    state.allTower = ok(answer, '0') ? asList(answer.t) : []
-    // after a refusal the next tap asks again
-    return ok(answer, '0')
+    return ok(answer, '0') ? asList(answer.t).map(keptOf) : undefined
   }
-  const ownTowers = loadOnce(myTowerList)
+  const ownTowers = loadOnce(async () => {
+    const towers = await orLastFound(`ownTowers_${context.user.id}`, askOwnTowers)
+    state.allTower = towers ?? []
+    // after a refusal the next tap asks again
+    return !!towers
+  })
 
   async function towerDangerCount() {
     const recordTower = draft.form.tower?.id

@@ -24,12 +24,9 @@ export async function towersNear(
   })
   return ok(answer, '0') ? asList(answer.t) : []
 }
-/** The same two kilometres for a form. Without signal it offers the downloaded towers at which the user may be standing. */
-const towersAround = (at: Position) =>
-  orOnPhone(
-    () => towersNear(at),
-    async () => (await storedTowersNear(at)).map(asTower),
-  )
+/** The same for a form. Without signal it offers the downloaded towers at which the user may be standing. */
+export const towersAround = (at: Position, ask = () => towersNear(at)) =>
+  orOnPhone(ask, async () => (await storedTowersNear(at)).map(asTower))
 /** The towers of lines that are still to be accepted, however far they are. */
 export const newTowersNear = (at: Position) => towersNear(at, { lineStatus: '3' })
 
@@ -47,7 +44,7 @@ interface NearChoice {
 export function nearTowers({
   title = '附近杆塔',
   label = tower => tower.towerName,
-  ask = towersAround,
+  ask = at => towersAround(at),
   none = () => notice('附近没有杆塔！'),
 }: NearChoice = {}) {
   let found: Tower[] = []

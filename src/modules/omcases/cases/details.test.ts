@@ -315,6 +315,20 @@ test('an opinion whose answer got lost is not given again at the next step, whic
   expect([panel.opinion, panel.photos.photos.length]).toEqual(['', 0])
 })
 
+test('a decision that did not get through does not go without a word when a colleague has taken the step', async () => {
+  const page = await details('case-4', { taskDefinitionKey: 'jldj' })
+  client.network = 'none'
+  const opening = page.audit.open().catch(() => {})
+  await settled()
+  feedback.popups.at(-1)?.done(true)
+  await opening
+  client.network = 'wifi'
+  findCase(client.world, 'case-4')!.taskDefinitionKey = 'shys'
+  page.renew()
+  await settled()
+  expect(question()?.text).toBe('该隐患已进入下一步，您填写的审核没有提交，请核对。')
+})
+
 test('the management list names its conditions from the first search on', async () => {
   const ctrl = await opened(dangerManageCtrl)
   expect(asked(toDoList)).not.toHaveProperty('recordLine')

@@ -72,7 +72,6 @@ export function reportCtrl(params: ReportParams) {
     fresh: (): Form => ({
       ...emptyForm(),
       tower: givenTower && plainTower(givenTower),
-      content: towerText(givenTower),
       hazardSources: foundWay,
     }),
     fields: () => entry.fields(),
@@ -80,6 +79,8 @@ export function reportCtrl(params: ReportParams) {
     photos: owner => registerPhotos(params, { owner, form, needsTitle: isHazard }),
     voices: isHazard ? owner => hazardVoices(params, owner) : undefined,
   })
+  // not in `fresh`: here he may also go on with what he has begun at another tower
+  draft.found.content ||= towerText(givenTower)
   const entry = registerForm(params, { form, photos: draft.photos, isReport: true, lineId: maintenance?.kvdLineId })
   const allReports = reportDraft(what, server, [])
   // a flight's photo and a maintenance record have their own way back to what was begun from them

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { decodedTwice } from '@/core/decodedTwice'
 import type { Server } from '@/core/http'
-import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
+import { nearTowers, towersAround, towersNear } from '@/domain/towers/nearChoice'
 import { towerText } from '@/domain/towers/records'
 import { counted, serverPage } from '@/kit/list'
 import { pickOne } from '@/kit/pick/pickRows'
@@ -24,7 +24,10 @@ export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: 
   const { companyId } = context.user
   const near = nearTowers({
     label: towerText,
-    ask: async position => (await towersNear(position, { companyId }, onCloud(server))).slice(0, 10),
+    async ask(at) {
+      const towers = await towersAround(at, () => towersNear(at, { companyId }, onCloud(server)))
+      return towers.slice(0, 10)
+    },
   })
   // not for a correction: it is often made at a desk, where no position can be had
   if (looksAhead) void near.look()

@@ -13,7 +13,7 @@ import { reporting } from '@/domain/report/submission'
 import type { Channel } from '@/domain/towers/records'
 import { type Check, dictItems, type Field, gaps, passes } from '@/kit/form'
 import { recordDraft } from '@/kit/saving'
-import { loadOnce } from '@/kit/load'
+import { loadOnce, orLastFound } from '@/kit/load'
 
 interface ChannelTower {
   towerId: string
@@ -70,8 +70,8 @@ export function defectsChannelReportCtrl({ item }: { item: Channel }) {
   }
   const towers = loadOnce(async () => {
     const params = { channelId: item.id }
-    const answer = await http<ChannelTower[]>({ method: 'get', url: '/channel/findChannelTower', params })
-    state.channelTower = asList(answer.t)
+    const ask = () => http<ChannelTower[]>({ method: 'get', url: '/channel/findChannelTower', params })
+    state.channelTower = await orLastFound(`channelTowers_${item.id}`, async () => asList((await ask()).t))
     // without any, the next tap asks again
     return state.channelTower.length > 0
   })

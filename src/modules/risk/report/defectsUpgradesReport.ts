@@ -16,9 +16,9 @@ import { gradeField } from '@/domain/danger/grades'
 import { begunReports, reportDraft } from '@/domain/report/begunReports'
 import { reporting } from '@/domain/report/submission'
 import { givenTower, type ReportTower, towerReport } from '@/domain/report/towerReport'
-import { type Check, type Dictionary, enterInto, type Field, gaps, passes } from '@/kit/form'
+import { type Check, enterInto, type Field, gaps, passes } from '@/kit/form'
 import { recordDraft } from '@/kit/saving'
-import { loadOnce } from '@/kit/load'
+import { loadOnce, orLastFound } from '@/kit/load'
 
 const grade = { ...gradeField, required: true, missing: '请选择风险等级...' }
 
@@ -64,16 +64,18 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   })
   // the first photo settles the day plan. The id is watched too: the next report may begin with photos
   watch(
-    () => [draft.photos.photos.length > 0, draft.id],
-    ([hasPhoto]) => {
-      if (!hasPhoto) draft.found.dayTaskId = undefined
-      else if (draft.form.dayTaskId === undefined) draft.entered.dayTaskId = planAtWork() ?? ''
+    () => [draft.photos.photos.length > 0, draft.id] as const,
+    ([hasPhoto, id], [, idBefore]) => {
+      // a begun report that is gone on with has its plan before its photos
+      if (!hasPhoto && id === idBefore) draft.found.dayTaskId = undefined
+      if (hasPhoto && draft.form.dayTaskId === undefined) draft.entered.dayTaskId = planAtWork() ?? ''
     },
   )
   /** The deployment asks for the category too: it then has to be chosen. */
   const defect_type_show = ref(false)
   const categoryRule = loadOnce(async () => {
-    defect_type_show.value = String((await getAppSetting('defect_type_show'))?.value) === '1'
+    const ask = async () => String((await getAppSetting('defect_type_show'))?.value) === '1'
+    defect_type_show.value = await orLastFound('defect_type_show', ask)
   })
   const category = computed((): Field<Form> => {
     const { dangerRecordType } = draft.form
@@ -88,8 +90,8 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       missing: `请选择${label}...`,
     }
   })
-  // asked for ahead: a tap then shows the categories at once
-  watch(category, ({ dict }) => void (dict as Dictionary)(), { immediate: true })
+  // asked for ahead, for each type on offer: a tap then shows the categories at once, also where there is no signal
+  for (const type of preset ? [preset - 1] : [0, 1, 2]) void categoryDict(String(type))()
 
   const chain = classificationChain(() => draft.form.chosen, {
     library: 'upgraded',

@@ -26,7 +26,7 @@ test('a home knows at once whether offline records wait, and whose they are', as
 })
 
 const photo = { file: 'file:///data/shot.jpg' }
-test.each<[string, { photos?: object[]; params?: object }, boolean]>([
+test.each<[string, { photos?: object[]; params?: Record<string, string> }, boolean]>([
   ['has a photo', { photos: [photo] }, true],
   ['comes from an alarm, to which nothing else leads', { params: { flightType: '0' } }, true],
   ['has a word in it', {}, false],

@@ -504,6 +504,21 @@ test('a photo that the server fails on does not hold back the paper for good whe
   expect(outbox.entries).toEqual([])
 })
 
+test('who stops the upload of a photo when the time is up may hand in without it', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const { exam, ctrl } = await begun()
+  ctrl.show(10)
+  answer('POST /Image/upload', silence)
+  await settled(ctrl.photos.value!.put(localFile('a.jpg'), { slot: '照片1', source: 'camera' }))
+  await tapQuestion('确定')
+  answer('POST /Image/upload', () => new Promise(() => {}))
+  await timeEnds()
+  feedback.overlays.at(-1)!.cancel!()
+  await settled()
+  await tapQuestion('仍然交卷')
+  expect(exam.ended).toEqual(expect.any(String))
+})
+
 test('the entry: a closed exam, a refusal, the mode, and one that is gone on with', async () => {
   const { id } = signIn()
   const list = await opened(() => ExamCtrl())

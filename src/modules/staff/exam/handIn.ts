@@ -85,7 +85,8 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
     }
     if (withPhotos.length) await busy('正在上传答案照片...', sendPhotos, () => stop.abort())
     if (stop.signal.aborted && !paper.over) return false
-    if (isCutOff && paper.over) {
+    // who has stopped the upload on a weak signal is asked below
+    if (isCutOff && paper.over && !stop.signal.aborted) {
       toast('考试时间已到，联网后自动交卷', 'bottom')
       throw new RequestFailed('/Image/upload', -1)
     }

@@ -20,7 +20,7 @@ import { labels, tapButton } from '../../../../test/lists'
 import { Reply } from '../../../../demo/answers'
 import { leaves } from '../../../../demo/staff/leave'
 import { feedback } from '@/core/feedback'
-import { goto, stack } from '@/core/screens'
+import { goto, leave, stack } from '@/core/screens'
 import { formsBegun, formsLeft } from '@/domain/local/waiting'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { enterInto } from '@/kit/form/entries'
@@ -270,6 +270,20 @@ test('an application that did not get through waits among the unsent ones, also 
   client.network = 'wifi'
   await ctrl.draft.discard()
   expect(formsLeft()).toEqual([])
+})
+
+test('who has rubbed out what he had typed leaves without a question', async () => {
+  signIn()
+  goto('rsApplyList')
+  goto('rsApplyForm', { item: '' })
+  const { ctrl } = openScreen(() => rsApplyFormCtrl(''), stack.at(-1)!.life)
+  await settled()
+  for (const applyReason of ['探亲', '']) {
+    ctrl.apply.applyReason = applyReason
+    await settled()
+  }
+  await settled(leave())
+  expect([question(), shownScreen()?.name]).toEqual([undefined, 'rsApplyList'])
 })
 
 test('whose application has arrived without an answer is told, and finds nothing of it in the next one', async () => {

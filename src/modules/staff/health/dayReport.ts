@@ -12,13 +12,11 @@ import {
   type Field,
   fillStored,
   gaps,
-  isFilled,
   membersOf,
   noteOf,
   passes,
   renew,
   timesGoOn,
-  visible,
 } from '@/kit/form'
 import { spokenTime } from '@/kit/dates/format'
 import { askedAhead, loadOnce } from '@/kit/load'
@@ -96,6 +94,8 @@ export function dayReportCtrl(item?: string) {
       if (dayText(noteOf(record, key)?.at) < dayText(day)) record[key] = ''
     if (!mayReport) void notice('只能上报新的数据！', 1500)
   }
+  /** How many of those that are due are filled in. */
+  const temperatures = () => [record.upTemperature, isAfternoon && record.dowmTemperature].filter(Boolean).length
   /** Settles when the chosen day is checked: until then nobody knows which report a save would write over. */
   let dayChecked = async () => {}
   function checkDay() {
@@ -176,14 +176,13 @@ export function dayReportCtrl(item?: string) {
     fields: [day, ...fields],
     goToList: () => goto('sysUserHealthDayList', { item: userId }),
     submit: save.by(async () => {
-      const filled = visible(fields, record).filter(field => isFilled(field, record))
+      const before = temperatures()
       if (!(await asksWhichDay())) return
       // the day may have come back with the rest of the form
       if (record.createDateStr !== askedDay) checkDay()
       await busy('提交中！', dayChecked)
       if (!mayReport) return notice(`请在${record.createDateStr}上报中修改！`, 1500)
-      const isEmptied = visible(filled, record).some(field => !isFilled(field, record))
-      if (isEmptied) return notice('请填写当天的体温', 1500)
+      if (temperatures() < before) return notice('请填写当天的体温', 1500)
       if (passes([...gaps(fields, record), ...gaps([day], record)], 'notice')) await save(targetId)
     }),
   }

@@ -1,23 +1,12 @@
-import { getNowDate } from '@/core/dates'
-import { locals } from '@/core/locals'
 import { goHome, goto } from '@/core/screens'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
-import { draftsNamed, keyOf } from '@/kit/saving'
 import { listScreen, type ListTable, serverPage, whileFull } from '@/kit/list'
-import { type DayTask, isUnderWay, me, signInDraft, statusTone } from './requests'
+import { type DayTask, isUnderWay, me, statusTone } from './requests'
 
 const sixAtATime = whileFull(6, { names: ['currentPage', 'pageNum'] })
-
-/**
- * Removes sign-ins that were begun on an earlier day, but not made. The server takes none for a past day, and nothing
- * leads to them: they would count for ever as records that are still to be sent.
- */
-function dropPastSignIns() {
-  for (const { name, day = '' } of draftsNamed(signInDraft(''))) if (day < getNowDate()) locals.remove(keyOf(name))
-}
 
 /** What the user guards on the chosen day. */
 function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled' | 'strip'>) {
@@ -26,16 +15,14 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled' 
   return listScreen<DayTask>({
     ...more,
     period,
-    pages({ pageNo }) {
-      dropPastSignIns()
-      return serverPage(pageNo, {
+    pages: ({ pageNo }) =>
+      serverPage(pageNo, {
         method: 'post',
         url: '/dunshou/getMyDunShouList',
         params: { ...me(), locationDateStr: period.day },
         success: null,
         paging: sixAtATime,
-      })
-    },
+      }),
     empty: '当天没有蹲守任务',
     row: ({ odl, olvuDundianTask, locationDate, locationStatus, locationStatusStr, themeName }) => ({
       opensNothing: !isUnderWay({ locationStatus }),

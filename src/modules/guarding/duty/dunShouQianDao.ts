@@ -27,7 +27,6 @@ import {
   photosDue,
   recordsOf,
   sayClosed,
-  signInDraft,
 } from './requests'
 
 declare module '@/core/locals' {
@@ -72,8 +71,9 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     signedAt: undefined as Position | undefined,
   })
   const draft = recordDraft({
-    name: signInDraft(window),
+    name: `dunShou_${window}`,
     fresh: () => ({ remarks: '' }),
+    expires: true, // the server takes no sign-in for a past day
     ownNote: true,
   })
   const returnToDay = () => returnTo('dunShouDetail', { dayTaskItem: task })

@@ -48,9 +48,6 @@ export interface Duty {
   guiZeItem: GuardingRule
 }
 
-/** The name of a sign-in that is begun on the phone; with an empty text, how all such names begin. */
-export const signInDraft = (duty: string) => `dunShou_${duty}`
-
 /** One sign-in, with the photos that followed it. */
 export interface GuardingRecord {
   id?: string

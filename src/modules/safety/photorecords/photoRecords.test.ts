@@ -101,6 +101,28 @@ test('a record is not completed while one of its photos waits; it goes on after 
   expect(asked(save)).toMatchObject({ status: '2' })
 })
 
+test.each([
+  ['继续该记录', ['1', '1', '2']],
+  ['新增记录', ['1']],
+])("a photo of this morning goes into yesterday's open record only if the user says so: %s", async (button, photos) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 2, 1, 16) })
+  const { ctrl: first, leave } = await open(() => XunshiSbCtrl({}))
+  first.draft.entered.remark = '夜间巡视'
+  await take(first, 1)
+  const { id } = first.draft.form
+  leave()
+  vi.setSystemTime(new Date(2027, 2, 2, 8))
+  const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
+  const taking = screen.steps[0].photos.add()
+  await settled()
+  await tapSheet(button)
+  await taking
+  // asked once
+  await take(screen, 2)
+  const own = askedAll(upload).filter(({ params }) => params.job_id === id)
+  expect(own.map(({ params }) => params.fileType)).toEqual(photos)
+})
+
 test('on a weak signal the next thing can be photographed while an earlier photo is still on its way', async () => {
   const first = await open(() => XunshiSbCtrl({}))
   first.ctrl.draft.entered.remark = '夜间巡视'

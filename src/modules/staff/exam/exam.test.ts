@@ -190,22 +190,34 @@ test('when the time is up the paper goes without a question; if it cannot, it is
   expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id, score: 10 } } })
 })
 
-test('a paper whose time ends without signal is handed in by itself when there is signal again', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
-  const { exam, ctrl } = await begun()
-  ctrl.answer.value = 'C'
-  await settled()
-  client.network = 'none'
-  await timeEnds()
-  vi.advanceTimersByTime(20_000)
-  await settled()
-  expect(askedAll('POST /exam/submitPaper')).toHaveLength(1)
-  client.network = 'wifi'
-  vi.advanceTimersByTime(20_000)
-  await settled()
-  expect(exam.ended).toEqual(expect.any(String))
-  expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
-})
+test.each([
+  ['', 1],
+  ['with a photo of an answer, ', 0],
+])(
+  '%sa paper whose time ends without signal is handed in by itself when there is signal again',
+  async (photo, tries) => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+    const { exam, ctrl } = await begun()
+    ctrl.answer.value = 'C'
+    await settled()
+    client.network = 'none'
+    if (photo) {
+      ctrl.show(10)
+      await settled(ctrl.photos.value!.put(localFile('a.jpg'), { slot: '照片1', source: 'camera' }))
+      await tapQuestion('确定')
+    }
+    await timeEnds()
+    vi.advanceTimersByTime(20_000)
+    await settled()
+    expect([question(), askedAll('POST /exam/submitPaper').length]).toEqual([undefined, tries])
+    client.network = 'wifi'
+    vi.advanceTimersByTime(20_000)
+    await settled()
+    expect(exam.ended).toEqual(expect.any(String))
+    expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
+    expect(outbox.entries).toEqual([])
+  },
+)
 
 test('an ended session is told at the next answer, and not again and again while the user thinks', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
@@ -492,6 +504,21 @@ test('a photo that the server fails on does not hold back the paper for good whe
   expect(outbox.entries).toEqual([])
 })
 
+test('who stops the upload of a photo when the time is up may hand in without it', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const { exam, ctrl } = await begun()
+  ctrl.show(10)
+  answer('POST /Image/upload', silence)
+  await settled(ctrl.photos.value!.put(localFile('a.jpg'), { slot: '照片1', source: 'camera' }))
+  await tapQuestion('确定')
+  answer('POST /Image/upload', () => new Promise(() => {}))
+  await timeEnds()
+  feedback.overlays.at(-1)!.cancel!()
+  await settled()
+  await tapQuestion('仍然交卷')
+  expect(exam.ended).toEqual(expect.any(String))
+})
+
 test('the entry: a closed exam, a refusal, the mode, and one that is gone on with', async () => {
   const { id } = signIn()
   const list = await opened(() => ExamCtrl())
@@ -520,9 +547,12 @@ test('the entry: a closed exam, a refusal, the mode, and one that is gone on wit
 
 test('a list that cannot be had is empty and says so; the next pull brings it back', async () => {
   signIn()
-  const ctrl = await opened(() => ScoreCtrl())
-  expect(ctrl.rows).toHaveLength(1)
+  const { ctrl, show } = openScreen(() => ScoreCtrl())
+  await settled()
   client.network = 'none'
+  // nobody has asked for this
+  await settled(show())
+  expect(ctrl.rows).toHaveLength(1)
   await ctrl.pull()
   expect(ctrl.rows).toEqual([])
   expect(ctrl.table.empty).toBe('加载失败，请下拉刷新')

@@ -4,7 +4,7 @@ import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, isRenewing } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen, type ListTable, type RowLook } from '@/kit/list'
 import { orNothing } from '@/kit/load'
@@ -18,7 +18,10 @@ interface ExamTable<Row> extends Omit<ListTable<Row>, 'pages' | 'empty'> {
   /** Asked along with the rows. */
   alongside?: () => Promise<unknown>
 }
-/** A list that comes in one piece. When it could not be loaded it is empty, and says so. */
+/**
+ * A list that comes in one piece. When it could not be loaded it is empty, and says so; only where it renews itself, its
+ * rows stand.
+ */
 function examList<Row>({ path, none, alongside, ...table }: ExamTable<Row>) {
   const empty = ref(none)
   return listScreen<Row>({
@@ -27,7 +30,8 @@ function examList<Row>({ path, none, alongside, ...table }: ExamTable<Row>) {
       return empty.value
     },
     async pages() {
-      const rows = examHttp<Row[]>('get', path, { id: context.user.id }).catch(() => undefined)
+      const asked = examHttp<Row[]>('get', path, { id: context.user.id })
+      const rows = isRenewing() ? asked : asked.catch(() => undefined)
       const [answer] = await Promise.all([rows, alongside?.()])
       empty.value = answer ? (refusedInWords(answer) ?? none) : '加载失败，请下拉刷新'
       return ok(answer, '1') ? asList(answer!.t) : []

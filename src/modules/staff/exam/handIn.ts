@@ -1,5 +1,5 @@
 import { alert, busy, confirm, once, toast } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { ok, RequestFailed } from '@/core/http'
 import { refusalOr } from '@/core/refusals'
 import { sendWaiting, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
 import { onShown, whetherShown, switchTo } from '@/core/screens'
@@ -78,11 +78,18 @@ export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, 
   async function photosArrived() {
     const withPhotos = paper.questions.filter(({ id }) => waitingFor(id).length)
     const stop = new AbortController()
+    let isCutOff = false
+    const lost = () => void (isCutOff = true)
     async function sendPhotos() {
-      for (const { id } of withPhotos) await sendWaiting(id, { signal: stop.signal })
+      for (const { id } of withPhotos) await sendWaiting(id, { signal: stop.signal, lost })
     }
     if (withPhotos.length) await busy('正在上传答案照片...', sendPhotos, () => stop.abort())
     if (stop.signal.aborted && !paper.over) return false
+    // who has stopped the upload on a weak signal is asked below
+    if (isCutOff && paper.over && !stop.signal.aborted) {
+      toast('考试时间已到，联网后自动交卷', 'bottom')
+      throw new RequestFailed('/Image/upload', -1)
+    }
     // when the time is up, a photo that the server refuses does not hold the paper back
     const holdsBack = ({ refused }: { refused?: boolean }) => !paper.over || !refused
     const heldBackBy = withPhotos.find(({ id }) => waitingFor(id).some(holdsBack))

@@ -20,7 +20,9 @@ import {
 import { baseRecords, dayReports } from '../../../../demo/staff/health'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
-import { goto, resumes } from '@/core/screens'
+import { goto, resumes, stack } from '@/core/screens'
+import { formsLeft } from '@/domain/local/waiting'
+import { openDraft } from '@/kit/draft/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { change, enter, visible } from '@/kit/form/fields'
 import { baseHealthCtrl } from './baseHealth'
@@ -109,10 +111,13 @@ test('a loaded report never overwrites that of another day', async () => {
   expect(saves()).toEqual([])
   answer(check, () => ({}))
   await finish(ctrl.submit())
-  expect(saves()).toMatchObject([{ params: { id: '', createDateStr: '2026-01-05' } }])
+  // the temperatures were those of the loaded day
+  expect([said(), saves()]).toEqual([[], []])
+  await finish(ctrl.submit())
+  expect(saves()).toMatchObject([{ params: { id: '', createDateStr: '2026-01-05', upTemperature: '' } }])
 })
 
-test('a report of this morning does not take along the afternoon of yesterday', async () => {
+test("a report of this morning does not take along yesterday's temperatures", async () => {
   vi.setSystemTime(new Date('2026-12-26T08:00:00'))
   signIn()
   const [yesterday] = dayReports(client.world).filter(one => one.userId === 'u-liwei')
@@ -120,8 +125,48 @@ test('a report of this morning does not take along the afternoon of yesterday', 
   const { ctrl, pickDay } = await openReport()
   await pickDay('2026-12-26')
   await finish(ctrl.submit())
-  expect(saves()).toMatchObject([{ params: { id: '', upTemperature: '36.4', dowmTemperature: '' } }])
+  expect(saves()).toMatchObject([{ params: { id: '', upTemperature: '', dowmTemperature: '' } }])
 })
+
+test.each([
+  ['上报昨天', { createDateStr: '2027-03-01', upTemperature: '36.5', dowmTemperature: '38.1' }],
+  ['上报今天', { createDateStr: '2027-03-02', upTemperature: '36.2', dowmTemperature: '' }],
+])(
+  "yesterday evening's report that is sent in the morning has the temperatures of its day: %s",
+  async (button, sent) => {
+    vi.setSystemTime(new Date('2027-03-01T20:00:00'))
+    signIn()
+    dayReports(client.world).splice(0)
+    answer('GET /sysUserHealth/getUserDayHealthByUserId', () => ({}))
+    goto('dayReport', {})
+    const evening = openScreen(() => dayReportCtrl(), stack.at(-1)!.life)
+    await settled()
+    const field = (key: string) => evening.ctrl.fields.find(one => one.key === key)!
+    const entered = { healthStatus: '1', liveTogether: '无', liveTogetherHealth: '1' }
+    for (const [key, text] of Object.entries({ ...entered, upTemperature: '36.5', dowmTemperature: '38.1' }))
+      enter(field(key), evening.ctrl.record, text)
+    client.network = 'none'
+    await settled(evening.ctrl.submit().catch(() => {}))
+    evening.leave()
+
+    client.network = 'wifi'
+    vi.setSystemTime(new Date('2027-03-02T08:00:00'))
+    openDraft(formsLeft()[0])
+    const { ctrl } = openScreen(() => dayReportCtrl(), stack.at(-1)!.life)
+    await settled()
+    expect(visible(ctrl.fields, ctrl.record)).toHaveLength(ctrl.fields.length)
+    const submitted = ctrl.submit()
+    await settled()
+    await tapSheet(button)
+    await finish(submitted)
+    if (button === '上报今天') {
+      expect(saves()).toEqual([])
+      enter(field('upTemperature'), ctrl.record, '36.2')
+      await finish(ctrl.submit())
+    }
+    expect(saves().at(-1)?.params).toMatchObject(sent)
+  },
+)
 
 test.each([
   ['上报今天', { id: '', createDateStr: '2026-12-26', dowmTemperature: '' }],

@@ -20,8 +20,8 @@ import { labels, tapButton } from '../../../../test/lists'
 import { Reply } from '../../../../demo/answers'
 import { leaves } from '../../../../demo/staff/leave'
 import { feedback } from '@/core/feedback'
-import { goto, stack } from '@/core/screens'
-import { formsBegun } from '@/domain/local/waiting'
+import { goto, leave, stack } from '@/core/screens'
+import { formsBegun, formsLeft } from '@/domain/local/waiting'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { enterInto } from '@/kit/form/entries'
 import { change, isReadonly } from '@/kit/form/fields'
@@ -252,6 +252,38 @@ test('an application that was begun goes on after a restart, with its words, unt
   const { apply, draft } = await openForm()
   expect(apply.id).toEqual(again.apply.id)
   expect(draft.resumed).toBe(false)
+})
+
+test('an application that did not get through waits among the unsent ones, also once it is changed', async () => {
+  signIn()
+  goto('rsApplyForm', { item: '' })
+  const { ctrl } = openScreen(() => rsApplyFormCtrl(''), stack.at(-1)!.life)
+  await settled()
+  Object.assign(ctrl.apply, { applyType: '2', applyStart: '2027-02-01', applyEnd: '2027-02-03' })
+  client.network = 'none'
+  const failed = expect(ctrl.submitApply()).rejects.toThrow()
+  await pickFirst()
+  await failed
+  ctrl.apply.applyReason = '探亲'
+  await settled()
+  expect(formsLeft()).toHaveLength(1)
+  client.network = 'wifi'
+  await ctrl.draft.discard()
+  expect(formsLeft()).toEqual([])
+})
+
+test('who has rubbed out what he had typed leaves without a question', async () => {
+  signIn()
+  goto('rsApplyList')
+  goto('rsApplyForm', { item: '' })
+  const { ctrl } = openScreen(() => rsApplyFormCtrl(''), stack.at(-1)!.life)
+  await settled()
+  for (const applyReason of ['探亲', '']) {
+    ctrl.apply.applyReason = applyReason
+    await settled()
+  }
+  await settled(leave())
+  expect([question(), shownScreen()?.name]).toEqual([undefined, 'rsApplyList'])
 })
 
 test('whose application has arrived without an answer is told, and finds nothing of it in the next one', async () => {

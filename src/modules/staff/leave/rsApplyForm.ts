@@ -9,7 +9,7 @@ import { back, goHome } from '@/core/screens'
 import { approverPicker } from '@/domain/approvals/approvers'
 import { decisionsOn } from '@/domain/approvals/flowStep'
 import { handSignature, storedSignature } from '@/domain/approvals/signatures'
-import { keepEntered, recordDraft, stepTaken } from '@/kit/saving'
+import { draftsNamed, keepEntered, recordDraft, stepTaken } from '@/kit/saving'
 import { changeUnasked, enterInto, gaps, membersOf, passes, showsTheSame } from '@/kit/form'
 import { loadOnce } from '@/kit/load'
 import { photoList } from '@/kit/photos'
@@ -60,6 +60,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       // hides the form until the other application is there: what is typed before that would go into the former one
       state.ready = false
       dropBegun()
+      kept.saved()
       try {
         await addedPictures.discard()
       } finally {
@@ -106,8 +107,8 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     typed => {
       if (!state.ready || !isKeptHere(apply) || kept.isInDoubt()) return
       keepWords(apply, typed)
-      // whoever leaves is asked only about corrections
-      kept.saved()
+      // whoever leaves is asked only about corrections. One that did not get through stays among the unsent ones
+      if (!draftsNamed('paper rsApplyForm').some(({ unsent }) => unsent)) kept.saved()
     },
   )
   const kept = keepEntered({ apply }, { state, step: () => apply.taskId })

@@ -71,10 +71,9 @@ export function alarmPatrolCtrl({ item: order, seen, hadEnded }: AlarmPatrolPara
     settled(_saved, thenReports) {
       // from the hazard report the user then comes back to the list, and not to this form
       returnTo('alarmPatrolList')
-      showToastTop('保存成功!')
+      if (!thenReports) return showToastTop('保存成功!')
       // "0": the report does not come from a flight
-      if (thenReports)
-        goto('dangerReport', { item: { id: towerId, towerNo, lineName }, imgItem: null, flightType: '0' })
+      goto('dangerReport', { item: { id: towerId, towerNo, lineName }, imgItem: null, flightType: '0' })
     },
   })
   /** `thenReports`: once it is saved, the user goes on to report a hazard. */

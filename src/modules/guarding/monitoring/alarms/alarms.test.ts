@@ -238,6 +238,7 @@ test('a disposal whose answer got lost is not made twice, and leads on to the ha
   expect(order().disposals).toHaveLength(1)
   const item = { id: 'l-qd-021', towerNo: '021', lineName: '220kV泉东线' }
   expect(shownScreen()).toMatchObject({ name: 'dangerReport', params: { item, imgItem: null, flightType: '0' } })
+  expect(toasts()).not.toContain('保存成功!')
 })
 
 test('a disposal that turns out to have arrived when the form is opened again leads on to the hazard too', async () => {

@@ -9,7 +9,7 @@ import { back, goHome } from '@/core/screens'
 import { approverPicker } from '@/domain/approvals/approvers'
 import { decisionsOn } from '@/domain/approvals/flowStep'
 import { handSignature, storedSignature } from '@/domain/approvals/signatures'
-import { draftsNamed, keepEntered, recordDraft, stepTaken } from '@/kit/saving'
+import { keepEntered, recordDraft, stepTaken } from '@/kit/saving'
 import { changeUnasked, enterInto, gaps, membersOf, passes, showsTheSame } from '@/kit/form'
 import { loadOnce } from '@/kit/load'
 import { photoList } from '@/kit/photos'
@@ -108,7 +108,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       if (!state.ready || !isKeptHere(apply) || kept.isInDoubt()) return
       keepWords(apply, typed)
       // whoever leaves is asked only about corrections. One that did not get through stays among the unsent ones
-      if (!draftsNamed('paper rsApplyForm').some(({ unsent }) => unsent)) kept.saved()
+      if (!kept.isUnsent()) kept.saved()
     },
   )
   const kept = keepEntered({ apply }, { state, step: () => apply.taskId })

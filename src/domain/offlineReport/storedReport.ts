@@ -3,10 +3,10 @@ import { companyConfig } from '@/domain/baseData/baseData'
 import { kindName } from '@/domain/danger/dangerRecord'
 import { dangerRecords } from '@/domain/local/dangers'
 import { levelNames } from '@/domain/local/riskLibrary'
-import { dropDraft } from '@/kit/saving'
+import { dropDraft, hasDraft } from '@/kit/saving'
 import { happened } from '@/kit/upload/outcomes'
 import type { EditionName, ReportForm } from './editions'
-import type { KeptDanger } from './keptDangers'
+import { type KeptDanger, keptDangers } from './keptDangers'
 
 /** A problem that waits on the phone, with all that its form showed. */
 export interface StoredReport {
@@ -28,6 +28,13 @@ export async function mayChange(id: string) {
 /** Corrections are kept by the report that they are for. */
 export const changesOf = (id: string) => `offlineChange_${id}`
 export const dropChanges = (id: string) => dropDraft(changesOf(id))
+/** What the user has to know before his reports go up, all or those `at` some towers: he has begun corrections. */
+export async function unsavedChanges(at?: readonly unknown[]) {
+  const reports = (await keptDangers()).filter(({ recordTower }) => !at || at.includes(recordTower))
+  const towers = reports.filter(({ id }) => hasDraft(changesOf(id))).map(({ towerName }) => towerName || '未命名杆塔')
+  const names = [...new Set(towers)].join('、')
+  return names && `${names}的风险记录有尚未保存的修改，上传的将是修改前的内容。`
+}
 
 /** The form with which a problem was reported: its columns tell. */
 async function editionOf({ defect_type, recordTowerName }: KeptDanger): Promise<EditionName> {

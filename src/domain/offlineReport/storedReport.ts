@@ -78,6 +78,7 @@ export async function storedReport(row: KeptDanger): Promise<{ edition: EditionN
       fxlx_value_str: names.fxlxStr ?? row.FXLXSTR,
       fxbx_value: row.FXBX,
       fxbx_value_str: names.fxbxStr ?? row.FXBXSTR,
+      fxdj_value_str: names.fxdjStr,
     },
     recordRemarks: row.recordRemarks ?? '',
   }

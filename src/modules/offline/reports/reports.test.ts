@@ -195,6 +195,7 @@ test('a report from the wrong tower is corrected before it goes up, with its pho
   // the client ends while he corrects it
   const cut = await again()
   const { photos } = cut.ctrl.draft
+  expect(cut.ctrl.draft.form.entity.fxdj_value_str).toBeTruthy()
   await photos.drop(photos.photos[0])
   await tap(cut.ctrl.chooseTower, '220kV泉东线001号杆塔')
   cut.leave()

@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import { account } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { signIn } from '../../../test/client'
+import { openScreen, signIn } from '../../../test/client'
+import FormsLeft from './FormsLeft.vue'
 import { spotRecords } from './spotRecords'
 import { visits } from './visits'
 import { knowsOfWaiting, recordsWaiting } from './waiting'
@@ -21,4 +23,18 @@ test('a home knows at once whether offline records wait, and whose they are', as
   await qavdb.transaction([visits.insert({ opid: 'v-1', account: account(), opstatus: '1' })])
   await recordsWaiting()
   expect(knowsOfWaiting()).toBe(true)
+})
+
+test('who comes back from the upload does not read that his offline records still wait', async () => {
+  signIn()
+  await qavdb.transaction([spotRecords.insert({ id: 's-1', account: account() })])
+  await recordsWaiting()
+  const page = document.createElement('div')
+  const { show } = openScreen(() => createApp(FormsLeft).mount(page))
+  expect(page.textContent).toContain('离线记录还没有上传')
+  await qavdb.transaction([spotRecords.remove({ id: 's-1' })])
+  show()
+  await vi.waitFor(() => expect(page.textContent).toContain('没有待上传的离线记录'))
+  show()
+  await vi.waitFor(() => expect(page.textContent).not.toContain('离线记录'))
 })

@@ -21,6 +21,7 @@ import { recordDraft } from '@/kit/saving'
 import { enterInto, gaps, passes } from '@/kit/form'
 import { pagedList } from '@/kit/list'
 import { onPhone, photoList, type PhotoListOf } from '@/kit/photos'
+import { forget } from '@/kit/upload/outcomes'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 import { type Edition, type EditionName, editions, type ReportForm } from './editions'
 import { keptDangers } from './keptDangers'
@@ -163,6 +164,8 @@ export function offlineReportCtrl({ edition: name, item, stored }: OfflineReport
   async function change(id: string) {
     if (!(await isHere(id))) return
     await busy('保存中...', () => filesShown!.then(write))
+    // one that was refused goes out anew, as it is now
+    await forget([id], ['unanswered', 'notTaken'])
     await draft.beginNext()
     showToastTop('修改成功！')
     back()

@@ -15,13 +15,15 @@ export interface StoredReport {
   form: ReportForm
 }
 
+/** Whether an upload got no answer: the server may have the record. It has none that it refused. */
+export const isInDoubt = async (id: string) => (await happened(id, 'unanswered')) && !(await happened(id, 'notTaken'))
 /**
  * Whether the user may still correct his report, or delete it: as soon as it may have arrived, he finds it among those on the
  * server. A defect of an acceptance has a form of its own.
  */
 export async function mayChange(id: string) {
   const row = await dangerRecords.one({ id, account: account() })
-  const hasSetOut = !row || !!row.posted || !!row.carried || (await happened(id, 'unanswered'))
+  const hasSetOut = !row || !!row.posted || !!row.carried || (await isInDoubt(id))
   return !hasSetOut && row.danger_sources !== '1'
 }
 

@@ -6,7 +6,7 @@ import type { DangerFile, LocalDanger } from '@/domain/local/dangers'
 import type { LocalTower } from '@/domain/local/towers'
 import { gradeNamed } from '@/domain/danger/grades'
 import type { Attached } from '@/domain/offlineReport/keptFiles'
-import { happened } from '@/kit/upload/outcomes'
+import { isInDoubt } from '@/domain/offlineReport/storedReport'
 
 // From the form of a defect to its rows on the phone, and back.
 
@@ -80,9 +80,9 @@ export const formOf = (row: LocalDanger): KeptForm => defectForm(read(formColumn
 export const changeDraft = ({ id }: Pick<LocalDanger, 'id'>) => `myDangerUpdate_offline_${id}`
 /** A defect that may have arrived stands still until its next upload has found out; the user is told so. */
 export async function mayChange(id: string) {
-  const isInDoubt = (await happened(id, 'unanswered')) && !(await happened(id, 'notTaken'))
-  if (isInDoubt) void alert('提示', '该缺陷上次上传没有收到答复，服务器可能已有这条记录。请先再次上传，再修改。')
-  return !isInDoubt
+  const mayBeStored = await isInDoubt(id)
+  if (mayBeStored) void alert('提示', '该缺陷上次上传没有收到答复，服务器可能已有这条记录。请先再次上传，再修改。')
+  return !mayBeStored
 }
 export const isSubmitted = ({ dangerRange }: LocalDanger) => dangerRange === '2'
 export function stateOf(row: LocalDanger) {

@@ -34,6 +34,7 @@ import {
   sheet,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   tapSheet,
   toasts,
@@ -279,6 +280,34 @@ test('before an upload the user reads which corrections he has begun; after it, 
   expect(await tapQuestion('确定')).toMatch('不能再修改')
   expect(ctrl.draft).toMatchObject({ form: { recordRemarks: 'C相' }, photos: { photos: [{}] } })
   expect(await dangerRecords.count()).toBe(0)
+})
+
+test.each([
+  ['has refused', () => ({ code: '0', msg: '描述过长' }), true, '尚未上传'],
+  ['may have', silence, false, '服务器可能已有这条记录'],
+])('a report that the server %s: can it be corrected?', async (_, reply, canChange, state) => {
+  await waiting.problem('p1', '002', ['a.jpg'], { dangerRange: '3', recordLine: 'l-qd' })
+  const [problem] = await keptDangers()
+  answer('POST /offline/addDangerRecord', reply)
+  const upload = async () => {
+    const done = settled(openScreen(uploadSections).ctrl[2].tap())
+    await vi.waitFor(() => expect(question()?.text).toBe('上传离线数据？'))
+    await tapQuestion('确定')
+    await done
+  }
+  await upload()
+  const detail = await opened(() => defectsDetail_offlineCtrl(problem))
+  expect(detail.canChange.value).toBe(canChange)
+  expect(JSON.stringify(detail.facts.value)).toContain(state)
+  if (!canChange) return
+
+  const params = await storedReport(problem)
+  const { draft, next } = await opened(() => offlineReportCtrl(params))
+  draft.entered.recordRemarks = '锈蚀'
+  await settled(next())
+  feedback.questions.length = 0
+  await upload()
+  expect(question()?.title, 'it is another record now').toBe('离线数据上传')
 })
 
 test('a drawing on a photo of a stored report is kept like any other change, and goes up in place of that photo', async () => {

@@ -7,6 +7,7 @@ interface Measuring<R> {
   kind: { measured(record: R): readonly Member<R>[] }
   place: readonly Field<R>[]
   record: () => R
+  draft: { readonly unsent?: unknown }
   /** The form shows the time of the latest reading, not that of its opening. */
   showsLatest?: boolean
 }
@@ -14,16 +15,17 @@ interface Measuring<R> {
 /**
  * Sees to the time of a new measurement. With the first reading it counts as entered by the user, and so is kept in the
  * draft: what was measured on Monday and is saved on Thursday, or put right in its tower then, is of Monday. A reading gives
- * it a new time on a later day, and after another tower was chosen.
+ * it a new time on a later day, and after another tower was chosen; not where the record has been sent before, and did not
+ * get through: then he only corrects it.
  */
-export function keepMeasuringTime<R extends Measurement>({ kind, place, record, showsLatest }: Measuring<R>) {
+export function keepMeasuringTime<R extends Measurement>({ kind, place, record, draft, showsLatest }: Measuring<R>) {
   const lastEntered = (members: readonly Member<R>[]) =>
     Math.max(0, ...members.map(member => noteOf(record(), member)?.at ?? 0))
   watch(
     () => lastEntered(kind.measured(record())),
     readAt => {
       const given = noteOf(record(), 'inspectionDate')?.at ?? 0
-      if (readAt <= given) return
+      if (readAt <= given || draft.unsent) return
       const { inspectionDate = '' } = record()
       const time = getNowFormatDate(Math.min(Date.now(), readAt))
       const isMovedSince = given && lastEntered(place.map(({ key }) => key)) > given

@@ -368,6 +368,21 @@ test('a reading in a form that was left open empty keeps its own time until it i
   expect(asked(save)).toMatchObject({ inspectionDateStr: '2026-05-07 08:00:00' })
 })
 
+test('a measurement that did not get through keeps its time, also when a reading is corrected before it goes out', async () => {
+  vi.setSystemTime(new Date(2026, 4, 6, 9))
+  const begun = await open({ type: '5', tower })
+  begun.type({ boltrate: '9' })
+  client.network = 'none'
+  await begun.save()
+  begun.leave()
+  client.network = 'wifi'
+  vi.setSystemTime(new Date(2026, 4, 8, 9))
+  const form = await open({ type: '5', tower })
+  form.type({ boltrate: '98' })
+  await form.save()
+  expect(asked(save)).toMatchObject({ boltrate: '98', inspectionDateStr: '2026-05-06 09:00:00' })
+})
+
 test('a measurement whose tower is put right days later keeps its time', async () => {
   vi.setSystemTime(new Date(2026, 4, 6, 9))
   const begun = await open({ type: '5', tower })

@@ -83,7 +83,7 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
     leave(kind, purpose, params as FormParams)
   })
   // a stored one keeps its time
-  if (adds) keepMeasuringTime({ kind, place: form.place, record })
+  if (adds) keepMeasuringTime({ kind, place: form.place, record, draft })
 
   const loading = loadOnce(async () => {
     await form.load()

@@ -25,7 +25,7 @@ export function keepMeasuringTime<R extends Measurement>({ kind, place, record, 
     () => lastEntered(kind.measured(record())),
     readAt => {
       const given = noteOf(record(), 'inspectionDate')?.at ?? 0
-      if (readAt <= given || draft.unsent) return
+      if (readAt <= given || (given && draft.unsent)) return
       const { inspectionDate = '' } = record()
       const time = getNowFormatDate(Math.min(Date.now(), readAt))
       const isMovedSince = given && lastEntered(place.map(({ key }) => key)) > given

@@ -190,7 +190,7 @@ export async function savePatrol(id: string, { findings, towers, newPhotos, phot
   const mine = { account: account() }
   const countBefore = await faultFiles.count({ ...mine, fault_id: id })
   await qavdb.transaction([
-    faultOrders.update({ ...mine, id }, { ...findings, ...(submitted && { status: toUpload }) }),
+    faultOrders.update({ ...mine, id }, { ...findings, status: submitted ? toUpload : '' }),
     sign(id, findings.start_time),
     faultTowers.remove({ ...mine, patrol_id: id }),
     faultTowers.insert(towers.map(tower => ({ ...mine, ...tower, id: makeId(), patrol_id: id }))),
@@ -207,10 +207,6 @@ export async function savePatrol(id: string, { findings, towers, newPhotos, phot
     ),
   ])
 }
-
-/** Takes a submitted search back into work, with all that it has found. */
-export const reopenPatrol = (id: string) =>
-  qavdb.transaction([faultOrders.update({ account: account(), id }, { status: '' })])
 
 /** Removes a photo's row, and numbers and names the others anew. */
 export async function removePatrolPhoto(orderId: string, id: string, photoName: PhotoName) {

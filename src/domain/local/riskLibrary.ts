@@ -153,15 +153,17 @@ export const libraryLevels = {
       .map(({ id, describe, grade, gradeStr }) => ({ id, describe, grade, gradeStr })),
 }
 
-/** What a record's levels are called; a level that the library does not know has no name. */
+/** What a record's levels are called, and its reference grade; a level that the library does not know has no name. */
 export async function levelNames({ SDSS, SBLX, SDSB, SBBJ, FXLX, FXBX }: Partial<LocalDanger>) {
   if (!isOurs()) return {}
+  const symptom = await symptoms.one({ ID: FXBX })
   return {
     sdssStr: (await facilities.one({ id: SDSS }))?.name,
     sblxStr: (await deviceTypes.one({ id: SBLX }))?.name,
     sdsbStr: (await devices.one({ id: SDSB }))?.name,
     sbbjStr: (await deviceParts.one({ id: SBBJ }))?.name,
     fxlxStr: (await riskTypes.one({ id: FXLX }))?.name,
-    fxbxStr: (await symptoms.one({ ID: FXBX }))?.NAME,
+    fxbxStr: symptom?.NAME,
+    fxdjStr: symptom?.GRADESTR,
   }
 }

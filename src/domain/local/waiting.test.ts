@@ -1,9 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import { account } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
-import { signIn } from '../../../test/client'
+import { openScreen, signIn } from '../../../test/client'
 import { writeDraft } from '@/kit/draft/keptDraft'
+import FormsLeft from './FormsLeft.vue'
 import { spotRecords } from './spotRecords'
 import { visits } from './visits'
 import { formsLeft, knowsOfWaiting, recordsWaiting } from './waiting'
@@ -36,4 +38,18 @@ test.each<[string, { photos?: object[]; params?: Record<string, string> }, boole
   const wayBack = { state: 'dangerReport', title: '隐患上报', params }
   writeDraft('report', { id: 'r-1', day: getNowDate(), entries, photos: photos as never, notes: [], wayBack })
   expect(formsLeft()).toHaveLength(Number(isListed))
+})
+
+test('who comes back from the upload does not read that his offline records still wait', async () => {
+  signIn()
+  await qavdb.transaction([spotRecords.insert({ id: 's-1', account: account() })])
+  await recordsWaiting()
+  const page = document.createElement('div')
+  const { show } = openScreen(() => createApp(FormsLeft).mount(page))
+  expect(page.textContent).toContain('离线记录还没有上传')
+  await qavdb.transaction([spotRecords.remove({ id: 's-1' })])
+  show()
+  await vi.waitFor(() => expect(page.textContent).toContain('没有待上传的离线记录'))
+  show()
+  await vi.waitFor(() => expect(page.textContent).not.toContain('离线记录'))
 })

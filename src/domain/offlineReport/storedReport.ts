@@ -3,10 +3,10 @@ import { companyConfig } from '@/domain/baseData/baseData'
 import { kindName } from '@/domain/danger/dangerRecord'
 import { dangerRecords } from '@/domain/local/dangers'
 import { levelNames } from '@/domain/local/riskLibrary'
-import { dropDraft } from '@/kit/saving'
+import { dropDraft, hasDraft } from '@/kit/saving'
 import { happened } from '@/kit/upload/outcomes'
 import type { EditionName, ReportForm } from './editions'
-import type { KeptDanger } from './keptDangers'
+import { type KeptDanger, keptDangers } from './keptDangers'
 
 /** A problem that waits on the phone, with all that its form showed. */
 export interface StoredReport {
@@ -15,19 +15,28 @@ export interface StoredReport {
   form: ReportForm
 }
 
+/** Whether an upload got no answer: the server may have the record. It has none that it refused. */
+export const isInDoubt = async (id: string) => (await happened(id, 'unanswered')) && !(await happened(id, 'notTaken'))
 /**
  * Whether the user may still correct his report, or delete it: as soon as it may have arrived, he finds it among those on the
  * server. A defect of an acceptance has a form of its own.
  */
 export async function mayChange(id: string) {
   const row = await dangerRecords.one({ id, account: account() })
-  const hasSetOut = !row || !!row.posted || !!row.carried || (await happened(id, 'unanswered'))
+  const hasSetOut = !row || !!row.posted || !!row.carried || (await isInDoubt(id))
   return !hasSetOut && row.danger_sources !== '1'
 }
 
 /** Corrections are kept by the report that they are for. */
 export const changesOf = (id: string) => `offlineChange_${id}`
 export const dropChanges = (id: string) => dropDraft(changesOf(id))
+/** What the user has to know before his reports go up, all or those `at` some towers: he has begun corrections. */
+export async function unsavedChanges(at?: readonly unknown[]) {
+  const reports = (await keptDangers()).filter(({ recordTower }) => !at || at.includes(recordTower))
+  const towers = reports.filter(({ id }) => hasDraft(changesOf(id))).map(({ towerName }) => towerName || '未命名杆塔')
+  const names = [...new Set(towers)].join('、')
+  return names && `${names}的风险记录有尚未保存的修改，上传的将是修改前的内容。`
+}
 
 /** The form with which a problem was reported: its columns tell. */
 async function editionOf({ defect_type, recordTowerName }: KeptDanger): Promise<EditionName> {
@@ -71,6 +80,7 @@ export async function storedReport(row: KeptDanger): Promise<{ edition: EditionN
       fxlx_value_str: names.fxlxStr ?? row.FXLXSTR,
       fxbx_value: row.FXBX,
       fxbx_value_str: names.fxbxStr ?? row.FXBXSTR,
+      fxdj_value_str: names.fxdjStr,
     },
     recordRemarks: row.recordRemarks ?? '',
   }

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { draftsNamed, type recordDraft } from '@/kit/saving'
+import { isAsideOf } from '@/kit/draft/keptDraft'
 import { keepsFirst } from '@/kit/form'
 import type { ReportTower } from './towerReport'
 
@@ -46,7 +47,7 @@ export function begunReports<F extends { tower?: BegunTower }>(
      */
     beginNext(takenOver?: Partial<F>) {
       draft.beginNext(takenOver)
-      if (item && draft.keptAs() !== ownDraft) draft.open(ownDraft)
+      if (item && draft.keptAs() !== ownDraft && !isAsideOf(ownDraft, draft.keptAs())) draft.open(ownDraft)
     },
   })
   draft.about = () => begun.otherTower

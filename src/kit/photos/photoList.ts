@@ -183,16 +183,16 @@ export function photoList(options: PhotoOptions) {
     take,
     pick,
     put,
-    /** Lets the user draw on a photo that has not been sent; the drawn copy takes its place. */
+    /** Lets the user draw on a photo that has not been sent; the drawn copy takes its place, as one made in this form. */
     edit: counted(async (photo: Photo) => {
       const drawn = await editPhoto(photo.file)
       if (!drawn || drawn === photo.file) return
       const old = { ...photo }
       const preview = await files.preview(drawn)
       // the outbox may have the photo without the drawing, or have sent it meanwhile: the drawn copy still has to go
-      const toGo = { id: undefined, sent: false, posted: false }
+      const toGo = { id: undefined, sent: false, posted: false, stored: false }
       Object.assign(photo, { ...toGo, file: drawn, preview, keep: !!options.keep })
-      await destination.dropped(old)
+      await (old.stored ? destination.removed(old) : destination.dropped(old))
     }),
     /** Whether the user takes, picks or draws on a photo: the form has to stay for it. */
     isTaking: () => taking > 0,

@@ -321,7 +321,7 @@ test('a draft in which nothing was measured gets the time of the measurement', a
 })
 
 test.each([
-  ['sent', '98', '2026-05-06 09:00:00'],
+  ['sent', undefined, '2026-05-06 09:00:00'],
   ['taken anew', '97', '2026-05-08 09:00:00'],
 ])('a reading that is %s days later has its own time', async (_, boltrate, inspectionDateStr) => {
   vi.setSystemTime(new Date(2026, 4, 6, 9))
@@ -331,17 +331,17 @@ test.each([
   begun.leave()
   vi.setSystemTime(new Date(2026, 4, 8, 9))
   const form = await open({ type: '5', tower })
-  form.type({ boltrate })
+  if (boltrate) form.type({ boltrate })
   await form.save()
-  expect(asked(save)).toMatchObject({ boltrate, inspectionDateStr })
+  expect(asked(save)).toMatchObject({ boltrate: boltrate ?? '98', inspectionDateStr })
 })
 
 test.each([
-  ['98', '009', '2026-05-06 09:00:00'],
+  [undefined, '009', '2026-05-06 09:00:00'],
   ['97', '009', '2026-05-07 08:00:00'],
   ['98', '010', '2026-05-07 08:00:00'],
 ])(
-  'a form left open overnight, saved with %s at %s, has the time of %s',
+  'a form left open overnight, saved with the new reading %s at %s, has the time of %s',
   async (boltrate, towerNo, inspectionDateStr) => {
     vi.setSystemTime(new Date(2026, 4, 6, 9))
     const form = await open({ type: '5', tower })
@@ -350,9 +350,9 @@ test.each([
     vi.setSystemTime(new Date(2026, 4, 7, 8))
     await settled(resumes.tell())
     if (towerNo !== tower.towerNo) await form.choose('towerId', towerNo)
-    form.type({ boltrate })
+    if (boltrate) form.type({ boltrate })
     await form.save()
-    expect(asked(save)).toMatchObject({ boltrate, towerId: `l-ds-${towerNo}`, inspectionDateStr })
+    expect(asked(save)).toMatchObject({ boltrate: boltrate ?? '98', towerId: `l-ds-${towerNo}`, inspectionDateStr })
   },
 )
 
@@ -368,7 +368,22 @@ test('a reading in a form that was left open empty keeps its own time until it i
   expect(asked(save)).toMatchObject({ inspectionDateStr: '2026-05-07 08:00:00' })
 })
 
-test('a reading that is taken to another tower days later has the time of that one', async () => {
+test('a measurement that did not get through keeps its time, also when a reading is corrected before it goes out', async () => {
+  vi.setSystemTime(new Date(2026, 4, 6, 9))
+  const begun = await open({ type: '5', tower })
+  begun.type({ boltrate: '9' })
+  client.network = 'none'
+  await begun.save()
+  begun.leave()
+  client.network = 'wifi'
+  vi.setSystemTime(new Date(2026, 4, 8, 9))
+  const form = await open({ type: '5', tower })
+  form.type({ boltrate: '98' })
+  await form.save()
+  expect(asked(save)).toMatchObject({ boltrate: '98', inspectionDateStr: '2026-05-06 09:00:00' })
+})
+
+test('a measurement whose tower is put right days later keeps its time', async () => {
   vi.setSystemTime(new Date(2026, 4, 6, 9))
   const begun = await open({ type: '5', tower })
   begun.type({ boltrate: '98' })
@@ -378,7 +393,7 @@ test('a reading that is taken to another tower days later has the time of that o
   const form = await open({ type: '5', tower })
   await form.choose('towerId', '010')
   await form.save()
-  expect(asked(save)).toMatchObject({ towerId: 'l-ds-010', inspectionDateStr: '2026-05-08 09:00:00' })
+  expect(asked(save)).toMatchObject({ towerId: 'l-ds-010', inspectionDateStr: '2026-05-06 09:00:00' })
 })
 
 test.each([

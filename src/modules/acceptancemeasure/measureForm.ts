@@ -6,7 +6,7 @@ import { definitionOf } from '@/domain/measure/definitions'
 import { hasFailed, type Measurement } from '@/domain/measure/measurement'
 import type { FormParams, KindName } from '@/domain/measure/measurementKinds'
 import type { MeasureScreen } from '@/domain/measure/measureScreen'
-import { measuringTime } from '@/domain/measure/measuringTime'
+import { keepMeasuringTime } from '@/domain/measure/measuringTime'
 import { refuse } from '@/domain/measure/places'
 import { loadOnce } from '@/kit/load'
 import { renewListBelow } from './measureList'
@@ -82,13 +82,12 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
     showToastTop('保存成功！')
     leave(kind, purpose, params as FormParams)
   })
-  /** Sees to it that a draft of Monday, saved on Thursday, stays a measurement of Monday. */
-  const timing = measuringTime({ kind, place: form.place, record, draft, adds })
+  // a stored one keeps its time
+  if (adds) keepMeasuringTime({ kind, place: form.place, record, draft })
 
   const loading = loadOnce(async () => {
     await form.load()
     draft.open(draftName(form, params.tower?.towerId ?? params.tower?.id))
-    timing.begin()
     // a change has arrived when the stored record has all that was entered
     if (!adds && draft.resumed && draft.isStored()) await draft.discard()
   })
@@ -100,7 +99,6 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
     if (!(await isReady(form))) return
     if (changes && kind.judge && record().dangerId) return void alertPopup('该条记录为复检检测记录不允许修改！')
     if (!(await confirm('提示', questionFor(form)))) return
-    timing.renew()
     await save()
   })
 

@@ -118,6 +118,7 @@ test('a measurement that is finished days later keeps its time, one that was har
   vi.setSystemTime(new Date(2026, 4, 11, 9))
   const elsewhere = await openMeasure(() => localForm(slant))
   await elsewhere.choose('towerId', '013')
+  elsewhere.type({ forntOffset: '61' })
   await elsewhere.save()
   expect((await filed())[0]).toBe('2026-05-11 09:00:00')
 })
@@ -133,7 +134,7 @@ test('a measurement that was left open overnight keeps its time too', async () =
   expect(rows.map(row => row.createDate)).toEqual(['2026-05-06 17:00:00'])
 })
 
-test('unless it was taken to another tower since, also when that stays open for another night', async () => {
+test('also when its tower is put right since, and that stays open for another night', async () => {
   vi.setSystemTime(new Date(2026, 4, 6, 17))
   const form = await slantAt('012', '60')
   await settled()
@@ -145,7 +146,7 @@ test('unless it was taken to another tower since, also when that stays open for 
   resumes.tell()
   await form.save()
   const { rows } = await openList(() => localList(slant))
-  expect(rows.map(row => row.createDate)).toEqual(['2026-05-08 08:00:00'])
+  expect(rows.map(row => row.createDate)).toEqual(['2026-05-06 17:00:00'])
 })
 
 test('the form shows the time of its latest reading', async () => {
@@ -157,7 +158,7 @@ test('the form shows the time of its latest reading', async () => {
   expect(form.ctrl.record.inspectionDate).toBe('2026-05-06 12:34:00')
 })
 
-test('an earthing that was begun on Monday goes up with the time at which it was taken to another tower', async () => {
+test('an earthing that was begun on Monday goes up with the time at which it was measured at another tower', async () => {
   vi.setSystemTime(new Date(2026, 4, 4, 9))
   const begun = await openMeasure(() => localForm(earthing))
   await begun.choose('lineId', line)
@@ -168,6 +169,7 @@ test('an earthing that was begun on Monday goes up with the time at which it was
   vi.setSystemTime(new Date(2026, 4, 7, 9))
   const form = await openMeasure(() => localForm(earthing))
   await form.choose('towerId', '012')
+  form.type({ gaugeda: '8' })
   await form.save()
   const [row] = await qavdb.all('SELECT * FROM olvu_detection_clresistance')
   expect([row.tower_no, row.examine_time]).toEqual(['012', '2026-05-07 09:00:00'])

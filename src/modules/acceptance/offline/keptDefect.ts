@@ -2,11 +2,11 @@ import { alert } from '@/core/feedback'
 import { makeId } from '@/core/ids'
 import type { YsTower } from '@/domain/acceptance/defect'
 import { type DefectForm, defectForm } from '@/domain/acceptance/defectForm'
-import type { DangerFile, LocalDanger } from '@/domain/local/dangers'
+import { type DangerFile, dangerRecords, type LocalDanger } from '@/domain/local/dangers'
 import type { LocalTower } from '@/domain/local/towers'
 import { gradeNamed } from '@/domain/danger/grades'
 import type { Attached } from '@/domain/offlineReport/keptFiles'
-import { happened } from '@/kit/upload/outcomes'
+import { isInDoubt } from '@/domain/offlineReport/storedReport'
 
 // From the form of a defect to its rows on the phone, and back.
 
@@ -80,9 +80,14 @@ export const formOf = (row: LocalDanger): KeptForm => defectForm(read(formColumn
 export const changeDraft = ({ id }: Pick<LocalDanger, 'id'>) => `myDangerUpdate_offline_${id}`
 /** A defect that may have arrived stands still until its next upload has found out; the user is told so. */
 export async function mayChange(id: string) {
-  const isInDoubt = (await happened(id, 'unanswered')) && !(await happened(id, 'notTaken'))
-  if (isInDoubt) void alert('提示', '该缺陷上次上传没有收到答复，服务器可能已有这条记录。请先再次上传，再修改。')
-  return !isInDoubt
+  // the home leads back to a change that was begun before the upload
+  const isPosted = (await dangerRecords.count({ id, posted: '1' })) > 0
+  const mayBeStored = isPosted || (await isInDoubt(id))
+  const text = isPosted
+    ? '该缺陷已上传，不能再修改。'
+    : '该缺陷上次上传没有收到答复，服务器可能已有这条记录。请先再次上传，再修改。'
+  if (mayBeStored) void alert('提示', text)
+  return !mayBeStored
 }
 export const isSubmitted = ({ dangerRange }: LocalDanger) => dangerRange === '2'
 export function stateOf(row: LocalDanger) {

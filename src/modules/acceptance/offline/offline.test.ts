@@ -5,7 +5,7 @@ import { goto } from '@/core/screens'
 import { downloadPartLibrary, localLibrary } from '@/domain/acceptance/localLibrary'
 import { chosenParts, keptYsDefects, partTypes, saveYsDefect } from '@/domain/local/acceptance'
 import { recordsBegun, recordsWaiting } from '@/domain/local/waiting'
-import { dangerFiles, type LocalDanger, myDangers } from '@/domain/local/dangers'
+import { dangerFiles, type LocalDanger, markDangerPosted, myDangers } from '@/domain/local/dangers'
 import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
 import { fill } from '@/kit/form/fields'
@@ -445,4 +445,14 @@ test('a defect that may have arrived is not changed before its next upload has f
   expect(question()?.text).toContain('请先再次上传')
   expect(await uploadDefects([item])).toBe(true)
   expect(askedAll(post).length).toBe(1)
+})
+
+test('a change that was begun before the upload does not send the defect once more', async () => {
+  const item = await kept('d1')
+  const { ctrl } = openScreen(() => myDangerUpdate_offlineCtrl({ item }))
+  await settled()
+  await markDangerPosted('d1')
+  await settled(ctrl.next())
+  expect(question()?.text).toBe('该缺陷已上传，不能再修改。')
+  expect(await keptYsDefects()).toMatchObject([{ posted: '1' }])
 })

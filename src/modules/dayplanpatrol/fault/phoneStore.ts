@@ -6,7 +6,6 @@ import {
   patrolTowers,
   removePatrol,
   removePatrolPhoto,
-  reopenPatrol,
   savePatrol,
 } from '@/domain/local/faults'
 import { storedTowersOfLine } from '@/domain/local/towers'
@@ -95,8 +94,6 @@ export const phoneStore = (order: FaultOrder): FaultStore => ({
   },
 
   async save({ startTimeStr, faultFound, spotWeather, profile, towers }, photos, saveType) {
-    // one that waits for its upload is no longer done
-    if (saveType === '1') await reopenPatrol(order.id)
     await savePatrol(order.id, {
       findings: { fault_found: faultFound, spot_weather: spotWeather, profile, start_time: startTimeStr },
       towers: numbered(towers).map(({ id, towerNo, section }) => ({ tower_id: id, tower_no: towerNo, section })),

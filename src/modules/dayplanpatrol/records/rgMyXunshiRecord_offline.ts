@@ -3,6 +3,7 @@ import { backOrGoto } from '@/core/screens'
 import { dangersWaiting } from '@/domain/local/dangers'
 import { type LocalVisit, visits } from '@/domain/local/visits'
 import { reopenVisit, waitingVisits } from '@/domain/local/visitUploads'
+import { unsavedChanges } from '@/domain/offlineReport/storedReport'
 import { spotVisitJobs } from '@/domain/offlineUpload/spotVisits'
 import { spokenTime } from '@/kit/dates/format'
 import { orNothing } from '@/kit/load'
@@ -59,6 +60,9 @@ async function upload(chosen: LocalVisit[]) {
   const tellNotTaken = (failure: unknown) =>
     void alert('数据上传', withReasonOf('上传失败，请稍后尝试重新上传', failure))
   const others = chosen.filter(visit => !isSpot(visit))
+  // a visit takes along the problems that were found at its tower
+  const unsaved = await unsavedChanges(others.map(({ opobjid }) => opobjid))
+  if (unsaved && !(await confirm('数据上传', unsaved, { ok: '仍要上传' }))) return false
   // only their own requests have the abnormal photos of spot photo visits reported as problems. Where the phone finds no
   // place, which these name, the user has been told, and the others go up
   const spotJobs = await orNothing(spotVisitJobs(chosen.filter(isSpot)))

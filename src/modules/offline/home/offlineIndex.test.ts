@@ -158,13 +158,9 @@ test('who leaves with records on the phone is reminded of them, and sees where t
 })
 
 test('who starts in offline mode reads that records wait in the forms of the online screens', async () => {
-  const wayBack = { state: 'defectsReport' }
-  locals.setObject(`draft_${account()}_report`, {
-    id: 'r-1',
-    day: formatDay(daysFrom(new Date(), -1)),
-    entries: [],
-    wayBack,
-  })
+  const day = formatDay(daysFrom(new Date(), -1))
+  for (const state of ['defectsReport', 'defectsReport_offline'])
+    locals.setObject(`draft_${account()}_${state}`, { id: state, day, entries: [], wayBack: { state } })
   const { ctrl } = open()
   await settled()
   expect(ctrl.reminders.value).toEqual(['1条记录还没有提交完，退出离线模式后可在首页继续'])

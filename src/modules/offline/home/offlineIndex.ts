@@ -4,6 +4,7 @@ import { getNowDate } from '@/core/dates'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { isOffLine, quitOffLine } from '@/core/offlineMode'
 import { back, beforeLeaving, gotoNamed, stack, whenOutdated } from '@/core/screens'
+import { stateOf } from '@/core/screenTable'
 import { tasksOfToday } from '@/domain/local/plans'
 import { openTracks } from '@/domain/local/tracks'
 import { type LocalVisit, openTaskCount, openVisits, visitsAtHand } from '@/domain/local/visits'
@@ -43,7 +44,7 @@ export function offlineIndexCtrl() {
   const waiting = ref<Record<string, number>>({})
   /** Whether records wait for their upload. */
   const unsent = ref(false)
-  /** How many records the user has begun in a form, which only the online home leads back to. */
+  /** How many records the user has begun in online forms, which only the online home leads back to. */
   const begun = ref(0)
   /** The towers where the user still has to check out. */
   const stillIn = ref<string[]>([])
@@ -74,7 +75,7 @@ export function offlineIndexCtrl() {
     count.value = await openTaskCount()
     waiting.value = await recordsWaiting()
     unsent.value = Object.values(waiting.value).some(Boolean)
-    begun.value = formsLeft().length
+    begun.value = formsLeft().filter(({ wayBack }) => !stateOf(wayBack?.state ?? '')?.offline).length
     isTracking.value = (await openTracks()).length > 0
     const listed = await visitsAtHand('1', getNowDate())
     stillIn.value = unique((await openVisits()).map(visit => nameOf(visit) + otherListOf(visit, listed)))

@@ -6,15 +6,19 @@ import { gradeNamed } from '@/domain/danger/grades'
 import { removeDanger } from '@/domain/local/dangers'
 import { type KeptDanger, keptDangers } from '@/domain/offlineReport/keptDangers'
 import { keptFiles } from '@/domain/offlineReport/keptFiles'
-import { dropChanges, mayChange, storedReport } from '@/domain/offlineReport/storedReport'
+import { dropChanges, isInDoubt, mayChange, storedReport } from '@/domain/offlineReport/storedReport'
 
 /** A problem as it lies on the phone, until the server has all of it. Until it sets out, the user can correct it. */
 export function defectsDetail_offlineCtrl(opened: KeptDanger) {
   const { id } = opened
   const shown = shallowRef(opened)
   const canChange = ref(false)
+  const mayBeStored = ref(false)
   const files = keptFiles(id)
-  const look = async () => void (canChange.value = await mayChange(id))
+  async function look() {
+    canChange.value = await mayChange(id)
+    mayBeStored.value = !!shown.value.carried || (await isInDoubt(id))
+  }
   void look()
   // it may have been corrected
   onShown(async () => {
@@ -22,6 +26,10 @@ export function defectsDetail_offlineCtrl(opened: KeptDanger) {
     shown.value = (await keptDangers()).find(row => row.id === id) ?? shown.value
     await files.loading.again()
   })
+  function state() {
+    if (shown.value.posted) return '记录已上传，照片或语音尚未传完'
+    return mayBeStored.value ? '服务器可能已有这条记录，不能再修改，请再次上传' : '保存在手机上，尚未上传'
+  }
   const facts = computed(() => {
     const item = shown.value
     return [
@@ -36,7 +44,7 @@ export function defectsDetail_offlineCtrl(opened: KeptDanger) {
       ['风险类型', item.fxlxStr],
       ['风险表象', item.fxbxStr],
       ['描述', item.recordRemarks],
-      ['状态', item.posted ? '记录已上传，照片或语音尚未传完' : '保存在手机上，尚未上传', 'warn'],
+      ['状态', state(), 'warn'],
     ] as const
   })
   return {

@@ -6,6 +6,7 @@ import { dangersWaiting, dsDangerRecords, myDangers } from '@/domain/local/dange
 import { spotRecords } from '@/domain/local/spotRecords'
 import { visits } from '@/domain/local/visits'
 import { countWaiting, waitingSpotVisits } from '@/domain/local/visitUploads'
+import { unsavedChanges } from '@/domain/offlineReport/storedReport'
 import { sendDsProblem, sendProblem } from '@/domain/offlineUpload/problems'
 import { spotVisitJobs } from '@/domain/offlineUpload/spotVisits'
 import { type Job, uploadRun } from '@/kit/upload/uploadRun'
@@ -30,13 +31,19 @@ export function uploadSections() {
     const ofChannels = channels ? `(待上传:通道记录${channels}条)` : ''
     return ofTowers + ofChannels || nothing
   }
-  const uploading = (title: string, count: () => number, upload: () => Promise<boolean>) =>
+  /** `note` says what he has to know before. */
+  const uploading = (
+    title: string,
+    count: () => number,
+    upload: () => Promise<boolean>,
+    note?: () => Promise<string>,
+  ) =>
     section({
       title,
       note: () => (count() ? `(待上传:${count()}条)` : nothing),
       button: () => '上传',
       idle: () => !count(),
-      may: () => confirm('离线数据', '上传离线数据？'),
+      may: async () => confirm('离线数据', '上传离线数据？', { emphasis: await note?.() }),
       work: () => upload().finally(loadData),
     })
   return [
@@ -48,7 +55,7 @@ export function uploadSections() {
       work: uploadXunshiData,
     }),
     uploading('随手拍', () => waiting.spots, uploadPatData),
-    uploading('风险记录', () => waiting.dangers, uploadDangerData),
+    uploading('风险记录', () => waiting.dangers, uploadDangerData, unsavedChanges),
   ]
 }
 

@@ -138,6 +138,8 @@ interface ApplicationForm {
  *
  *     const changes = ledgerChanges()
  *     if (await changes.stop('/towerTaiZhang/checkUpdate', tower)) await list.renew()
+ *
+ * `by` makes a form's button, as that of `saving` does.
  */
 export function ledgerChanges(of?: ApplicationForm) {
   const chooseApprovers = approverPicker({ shownOnly: true }) // a ticked approver whom a search hides does not count
@@ -203,7 +205,7 @@ export function ledgerChanges(of?: ApplicationForm) {
     if (await isBeingChanged(record.id)) return false
     return apply({ url, record, show: mode.stop })
   }
-  return { apply, stop, submit }
+  return { apply, stop, submit, by: sendNew.by }
 }
 
 /** Sends an application with its approvers, or with an approver's decision. */

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
-import { alert, busy, once } from '@/core/feedback'
+import { alert, busy } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
@@ -186,7 +186,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     proposed,
     review,
     /** Applies for what the user has entered. */
-    saveSh: once(async () => {
+    saveSh: changes.by(async () => {
       // without the server's record there is nothing that could be changed
       if (!state.ready) return
       // no other field is required

@@ -91,7 +91,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     if (review.decides) void nameChangedSince(application!, sections, proposed, recordIn(answer) ?? {})
   })
   const kept = keepEntered({ record, givenName }, { name: keptName(name, item_detail), state })
-  const flow = ledgerChanges({ form: kept, shows: review.history, adds: show === mode.add })
+  const flow = ledgerChanges({ form: kept, opened: application, shows: review.history, adds: show === mode.add })
 
   const tower = (key: 'towerNo' | 'startTowerNo' | 'endTowerNo', label: string, missing: string): Field<Equipment> => ({
     key,
@@ -205,7 +205,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
     saveSh: flow.by(async () => {
       if (!(await prepare())) return
       if (review.beginsStored && !(await busy('提交中...', renewed))) return
-      await flow.apply({ url: url('checkUpdate'), record, show, opened: application, submitted: kind.submitted })
+      await flow.apply({ url: url('checkUpdate'), record, show, submitted: kind.submitted })
     }),
   }
 }

@@ -160,7 +160,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     return beforeId ? takesItsPlace(async () => isStopped((await ask())?.beforeSb)) : isNew()
   })
 
-  const changes = ledgerChanges({ form, shows: review.history, adds: show === mode.add })
+  const changes = ledgerChanges({ form, opened: review.application, shows: review.history, adds: show === mode.add })
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
   /** The tower as the ledger has it by now, with what its application has proposed. */
   async function loadLatest() {
@@ -196,13 +196,8 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (show !== mode.replace && record.towerNo !== openedNo && !(await isNew())) return
       const renewed = () => renew(record, { load: loadLatest, fields: allFields })
       if (review.beginsStored && !(await busy('提交中...', renewed))) return
-      const change = {
-        url: '/towerTaiZhang/checkUpdate',
-        record: beforeId ? { ...record, beforeId } : record,
-        show,
-        opened: review.application,
-      }
-      await changes.apply(change)
+      const whole = beforeId ? { ...record, beforeId } : record
+      await changes.apply({ url: '/towerTaiZhang/checkUpdate', record: whole, show })
     }),
   }
 }

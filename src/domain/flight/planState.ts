@@ -36,8 +36,8 @@ export function updatePlanDayStatus(record: FlightRow, quiet = false) {
 }
 
 /**
- * The flights that a province's list shows. One that is only begun is gone on with from its plan: it is listed where that has
- * been withdrawn, or cleared from the phone, as nothing else would lead to it.
+ * The flights that a province's list shows. One that is only begun is gone on with from its plan. Where that is not on the
+ * phone it is listed too, to be deleted: the plan may have been withdrawn, and nothing else would lead to it.
  */
 export async function finishedOrLeft(records: readonly FlightRecord[]) {
   const plans = (await dayTasks.all({ user_id: context.user.id })).map(({ id }) => id)

@@ -34,6 +34,8 @@ interface RecordListTable extends Pick<
   waiting: (records: FlightRecord[], tab: string) => Waiting[] | Promise<Waiting[]>
   /** Whether photos of the record are not on the phone yet. */
   lacksPhotos: (record: FlightRecord) => boolean
+  /** Which records can be ticked; left out, all. */
+  offered?: TickRules<FlightRecord>['inAll']
   /** A tap refuses a second record of a tower. */
   onePerTower?: boolean
   /** Which records "全选" ticks: all, or those whose photos all have a part. Left out, there is no "全选". */
@@ -95,6 +97,7 @@ export function flightRecordList({ records, inTab, tickActions, ...table }: Reco
     ticks: {
       key: record => record.id,
       order: 'tap',
+      offered: table.offered,
       // a tick also takes the other circuits that were flown in the same pass, and tells the user so
       ...(!table.offline && samePass),
       refuse: (record, chosen) =>

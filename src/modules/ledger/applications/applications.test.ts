@@ -111,6 +111,18 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   expect(ledger.ctrl.record.sbxh).toBe('JL/G1A-630/45')
 })
 
+test('an application without signal waits in its form', async () => {
+  const item_detail = { id: conductorId, lineId: 'l-tq', show: mode.modify }
+  const { ctrl, leave } = await openForm({ item_detail })
+  enterInto(ctrl.record, { sbxh: '新型号' })
+  client.network = 'none'
+  await ctrl.saveSh().catch(() => {})
+  await tapSheet('先做别的')
+  leave()
+  client.network = 'wifi'
+  expect((await openForm({ item_detail })).ctrl.record.sbxh).toBe('新型号')
+})
+
 test.each([
   [mode.add, '', { name: '新装', lineId: 'l-tq' }, { name: '新装' }],
   [mode.replace, conductorId, { name: '换装', id: 'x' }, { name: '换装', id: '', beforeId: conductorId }],

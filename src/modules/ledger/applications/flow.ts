@@ -119,15 +119,15 @@ interface Change {
   record: object
   /** What is applied for. */
   show: Mode
-  /** The application that the form was opened with: it is sent again with the new values. */
-  opened?: Application
   /** What is said when it is submitted. */
   submitted?: string
 }
 
 interface ApplicationForm {
   form: KeptForm
-  /** The steps that its application has passed. */
+  /** The application that it was opened with: it is sent again with the new values. */
+  opened?: Application
+  /** The steps that this has passed. */
   shows: readonly Step[]
   /** It adds a record, and may go on with the next one. */
   adds: boolean
@@ -138,6 +138,8 @@ interface ApplicationForm {
  *
  *     const changes = ledgerChanges()
  *     if (await changes.stop('/towerTaiZhang/checkUpdate', tower)) await list.renew()
+ *
+ * `by` makes a form's button, as that of `saving` does.
  */
 export function ledgerChanges(of?: ApplicationForm) {
   const chooseApprovers = approverPicker({ shownOnly: true }) // a ticked approver whom a search hides does not count
@@ -186,7 +188,7 @@ export function ledgerChanges(of?: ApplicationForm) {
     const send = application.id ? sendAgain : sendNew
     return !!(await send({ ...application, userIds }, submitted))
   }
-  async function apply({ url, record, show, opened, submitted }: Change) {
+  async function apply({ url, record, show, submitted }: Change) {
     const json = { ...record, show }
     const answer = await askCovered<Application>('提交中...', { method: 'post', url, json })
     const isRefused = !ok(answer, '0')
@@ -196,14 +198,14 @@ export function ledgerChanges(of?: ApplicationForm) {
       return false
     }
     const { qzdJson, hzdJson } = answer.t
-    return submit(opened ? { ...opened, qzdJson, hzdJson } : answer.t, submitted)
+    return submit(of?.opened ? { ...of.opened, qzdJson, hzdJson } : answer.t, submitted)
   }
   /** Applies for taking a record out of service. */
   async function stop(url: string, record: { id: string }) {
     if (await isBeingChanged(record.id)) return false
     return apply({ url, record, show: mode.stop })
   }
-  return { apply, stop, submit }
+  return { apply, stop, submit, by: (of?.opened ? sendAgain : sendNew).by }
 }
 
 /** Sends an application with its approvers, or with an approver's decision. */

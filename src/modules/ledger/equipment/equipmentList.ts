@@ -52,7 +52,12 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
     if (!applications || !(await isBeingChanged(row.id))) open(mode.replace, { beforeId: row.id })
   }
   const { label, code = '', applications } = kind
-  const stop = stopping({ label, code, checkUpdate: applications ? url('checkUpdate') : undefined })
+  const stop = stopping({
+    label,
+    code,
+    checkUpdate: applications ? url('checkUpdate') : undefined,
+    stopped: filter.load,
+  })
   const deleteApply = (id: string) =>
     sendAndTell({
       method: 'post',

@@ -29,7 +29,7 @@ road('an arrester of the ledger is changed', {
 
 const row = { id: arrester, lineId: 'l-tq' }
 road('an arrester is taken out of service at once', {
-  open: () => stopping({ label: '避雷器', code: '06' }),
+  open: () => stopping({ label: '避雷器', code: '06', stopped() {} }),
   save: stop => stop(row, true),
   record: 'GET /baseChange/tingYun',
   single: true,

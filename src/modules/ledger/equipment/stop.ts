@@ -18,6 +18,8 @@ interface Stoppable {
   code: string
   /** The kind's request that prepares an application; a kind without one is stopped at once. */
   checkUpdate?: string
+  /** Loads the list anew once a record is stopped, however late that turns out. */
+  stopped: () => unknown
 }
 const ways = ['atOnce', 'applied'] as const
 type Way = (typeof ways)[number]
@@ -33,10 +35,9 @@ async function stopsOf({ id, lineId }: Running, beginChangeDate: string): Promis
 }
 /**
  * Returns the function with which a ledger list takes a record out of service: at once, or by application; the
- * equipment owner of the line may choose. If the list has to be loaded again, that function returns which of the two it
- * was; if not, nothing.
+ * equipment owner of the line may choose. It returns true when that has been applied for.
  */
-export function stopping({ label, code, checkUpdate }: Stoppable) {
+export function stopping({ label, code, checkUpdate, stopped }: Stoppable) {
   const changes = ledgerChanges()
   const stop = saving({
     wait: '',
@@ -48,7 +49,10 @@ export function stopping({ label, code, checkUpdate }: Stoppable) {
     },
     lookUp: byId(stopsOf, ({ id, lineId }: Running) => ({ id, lineId })),
     // `true`: an earlier try had arrived, though its answer got lost
-    settled: outcome => void alert('提示', outcome === true ? '停运成功' : outcome),
+    settled(outcome) {
+      void alert('提示', outcome === true ? '停运成功' : outcome)
+      return stopped()
+    },
   })
   async function chooseWay(isOwner: boolean): Promise<Way | undefined> {
     if (!checkUpdate) return 'atOnce'
@@ -56,9 +60,9 @@ export function stopping({ label, code, checkUpdate }: Stoppable) {
     const chosen = await choose('停运', [{ text: '直接停运' }, { text: '提交停运申请' }])
     return chosen === undefined ? undefined : ways[chosen]
   }
-  return once(async (row: Running, isOwner: boolean): Promise<Way | undefined> => {
+  return once(async (row: Running, isOwner: boolean) => {
     const way = await chooseWay(isOwner)
-    if (way === 'atOnce' && (await confirm('停运', `确定将在运${label}进行停运吗？`)) && (await stop(row))) return way
-    if (way === 'applied' && (await changes.stop(checkUpdate!, row))) return way
+    if (way === 'applied') return changes.stop(checkUpdate!, row)
+    if (way && (await confirm('停运', `确定将在运${label}进行停运吗？`))) await stop(row)
   })
 }

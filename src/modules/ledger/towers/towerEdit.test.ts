@@ -119,6 +119,25 @@ test('a tower whose GPS position is corrected moves on all maps', async () => {
   expect(client.world.tower('l-qd-003')).toMatchObject({ longitudeGps: jdgps, latitudeGps: wdgps })
 })
 
+test.each([
+  ['', ['117.05']],
+  ['', ['117.05', '']],
+  ['36.65', ['1', '']],
+])(
+  'a tower with the GPS latitude "%s" stays where the maps have it when its longitude becomes %j',
+  async (wdgps, typed) => {
+    const tower = client.world.tower('l-qd-003')!
+    Object.assign(tower, { longitudeGps: '', latitudeGps: wdgps, jdgps: '', wdgps })
+    const { longitudeGb, latitudeGb, longitudeBaidu, latitudeBaidu } = tower
+    const ctrl = await openTower()
+    const longitude = ctrl.sections.flatMap(({ fields }) => fields).find(({ key }) => key === 'jdgps')!
+    for (const text of typed) enter(longitude, ctrl.tower, text)
+    await ctrl.saveModify()
+    const sent = asked('POST /appTowerModify/saveTowerModify')
+    expect(sent).toMatchObject({ jdgps: typed.at(-1), wdgps, longitudeGb, latitudeGb, longitudeBaidu, latitudeBaidu })
+  },
+)
+
 test('a tower does not get the number of another unawares', async () => {
   const ctrl = await openTower()
   enterInto(ctrl.tower, { towerNo: '020' })

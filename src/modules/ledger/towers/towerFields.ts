@@ -31,13 +31,13 @@ const cycles = (
 
 /** The ledger has each place three times: whoever corrects the GPS position moves the tower on every map. */
 function moveAlong(tower: LedgerTower) {
-  const { jdgps, wdgps } = tower
-  const at = (datum: typeof gcoord.GCJ02 | typeof gcoord.BD09) => {
-    if (!Number(jdgps) || !Number(wdgps)) return ['', '']
-    return gcoord.transform([Number(jdgps), Number(wdgps)], gcoord.WGS84, datum).map(degrees => degrees.toFixed(6))
-  }
-  const [longitudeGb, latitudeGb] = at(gcoord.GCJ02)
-  const [longitudeBaidu, latitudeBaidu] = at(gcoord.BD09)
+  const at: [number, number] = [Number(tower.jdgps), Number(tower.wdgps)]
+  // a tower without a GPS position has its place on the maps all the same: half of one moves nothing
+  if (!at.every(Boolean)) return
+  const on = (datum: typeof gcoord.GCJ02 | typeof gcoord.BD09) =>
+    gcoord.transform(at, gcoord.WGS84, datum).map(degrees => degrees.toFixed(6))
+  const [longitudeGb, latitudeGb] = on(gcoord.GCJ02)
+  const [longitudeBaidu, latitudeBaidu] = on(gcoord.BD09)
   Object.assign(tower, { longitudeGb, latitudeGb, longitudeBaidu, latitudeBaidu })
 }
 

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/dicts'
-import { alert, busy, once } from '@/core/feedback'
+import { alert, busy } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { refusalOr } from '@/core/refusals'
 import { asList } from '@/core/locals'
@@ -160,7 +160,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     return beforeId ? takesItsPlace(async () => isStopped((await ask())?.beforeSb)) : isNew()
   })
 
-  const changes = ledgerChanges({ form, shows: review.history, adds: show === mode.add })
+  const changes = ledgerChanges({ form, opened: review.application, shows: review.history, adds: show === mode.add })
   const isPmsIdTaken = pmsIdCheck('/towerTaiZhang/checkPmsRepeat')
   /** The tower as the ledger has it by now, with what its application has proposed. */
   async function loadLatest() {
@@ -186,7 +186,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     proposed,
     review,
     /** Applies for what the user has entered. */
-    saveSh: once(async () => {
+    saveSh: changes.by(async () => {
       // without the server's record there is nothing that could be changed
       if (!state.ready) return
       // no other field is required
@@ -196,13 +196,8 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       if (show !== mode.replace && record.towerNo !== openedNo && !(await isNew())) return
       const renewed = () => renew(record, { load: loadLatest, fields: allFields })
       if (review.beginsStored && !(await busy('提交中...', renewed))) return
-      const change = {
-        url: '/towerTaiZhang/checkUpdate',
-        record: beforeId ? { ...record, beforeId } : record,
-        show,
-        opened: review.application,
-      }
-      await changes.apply(change)
+      const whole = beforeId ? { ...record, beforeId } : record
+      await changes.apply({ url: '/towerTaiZhang/checkUpdate', record: whole, show })
     }),
   }
 }

@@ -50,7 +50,16 @@ export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { s
     ],
     { kept: keptOnLine('towerSearchData', lineId) },
   )
-  const stop = stopping({ label: '杆塔', code: '08', checkUpdate: '/towerTaiZhang/checkUpdate' })
+  const stop = stopping({
+    label: '杆塔',
+    code: '08',
+    checkUpdate: '/towerTaiZhang/checkUpdate',
+    // the list then begins again with the towers in service, without the one that was stopped
+    stopped() {
+      filter.reset()
+      return filter.load()
+    },
+  })
 
   async function loadMenu() {
     const params = { userId: context.user.id, xlid: lineId }
@@ -66,12 +75,6 @@ export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { s
   }
   async function gengHuan(id: string) {
     if (!(await isBeingChanged(id))) open(mode.replace, id)
-  }
-  async function tingYun(row: TowerRow) {
-    const way = await stop(row, isSbzr)
-    // the list then begins again with the towers in service, without the one that was stopped
-    if (way === 'atOnce') filter.reset()
-    return !!way
   }
 
   return listScreen<TowerRow>({
@@ -89,7 +92,7 @@ export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { s
     actions: row => [
       { label: '修改', look: 'minor', run: () => open(mode.modify, row.id) },
       !isStopped(row) && { label: '更换', run: () => gengHuan(row.id) },
-      !isStopped(row) && { label: '停运', run: () => tingYun(row), after: 'reload' },
+      !isStopped(row) && { label: '停运', run: () => stop(row, isSbzr), after: 'reload' },
     ],
     buttons: () => [{ label: '新增杆塔', look: 'main', run: () => open(mode.add) }],
   })

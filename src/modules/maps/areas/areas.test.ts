@@ -23,6 +23,7 @@ import {
   silence,
   tapQuestion,
   tapSheet,
+  unconfirmed,
 } from '../../../../test/client'
 import { type AreaForm, basCTowerAreaForm2Ctrl, basCTowerAreaFormCtrl } from './areaForm'
 import { bascTowerAreaListCtrl } from './areaLists'
@@ -229,6 +230,14 @@ describe('an inspection', () => {
     await tapSubmit(ctrl)
     expect(said()).toBe(text)
     expect(made()).toBe(0)
+  })
+  test('without signal too it is said on the spot what is lacking', async () => {
+    const ctrl = await report()
+    client.network = 'none'
+    await ctrl.draft.photos.take('现场照片')
+    feedback.questions.length = 0
+    await tapSubmit(ctrl)
+    expect([said(), unconfirmed()]).toEqual(['请选择告警', []])
   })
   test('waits for a photo that failed, and then names it among the values in their order', async () => {
     const ctrl = await filled()

@@ -140,10 +140,9 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
   })
   const submit = save.by(async () => {
     if (!base.value) return
-    await draft.photos.sendMissing()
     const unsendable = kpisWithValues().find(({ kpiValue = '' }) => separator.test(kpiValue))
     const checks = [
-      [!kpiString(kpisWithValues()), '请填写指标'],
+      [!kpiString(kpisWithValues()) && !draft.photos.photos.length, '请填写指标'],
       [!draft.form.alarm, '请选择告警'],
       [!!unsendable, `${unsendable?.kpiName}不能包含 a_@ 或 @_a`],
     ] as const

@@ -110,12 +110,14 @@ export function boardStaff(
     /** Puts the colleagues where they are now, and takes off the map who has gone offline. The user stays as he was. */
     renew(users: Staff[]) {
       const me = persons.get(context.user.id)!
+      // he may have asked for his own place while the board shows another office
+      const isHidden = !!layerOf(me.id)?.items.get(me.id)?.hidden
       const colleagues = staffMarks({ ...item, users }, rules).filter(({ type }) => type !== 'user')
       persons.clear()
       for (const layer of layers) layer.clear()
       for (const person of [...colleagues, me]) {
         persons.set(person.id, person)
-        draw(person, off.has(rules.kindOf(person)) || !isWanted(person))
+        draw(person, person === me ? isHidden : off.has(rules.kindOf(person)) || !isWanted(person))
       }
     },
     /** How many of those whom the board shows have a place, also on layers that are switched off. */

@@ -100,6 +100,15 @@ test('an upload sends the row, the points by hundreds and the marks, and the tra
   expect(client.files.size).toBe(1)
 })
 
+test('a track that was sent before goes up again, in whatever words the server says that it has it', async () => {
+  await keepTrack(1)
+  for (const key of ['POST /bas/uploadGuijiRecord', 'POST /bas/uploadGuijiZuobiao']) {
+    const works = client.answers[key]
+    answer(key, (...call) => (works(...call), { status: '2', flag: '轨迹已存在' }))
+  }
+  expect(await uploadGuiji('g1')).toBe(true)
+})
+
 const refusal = () => ({ flag: '保存失败' })
 test.each([
   ['POST /bas/uploadGuijiRecord', 1, silence, '网络超时，请稍后再试!'],

@@ -177,6 +177,8 @@ test('a begun flight is listed once its plan has been cleared from the phone, an
   await qavdb.transaction([dayTasks.remove({ user_id: context.user.id }), planTowers.remove({})])
   await screen.list.restart()
   expect(screen.list.rows.map(({ id }) => id)).toEqual(['begun', 'a', 'b'])
+  screen.list.ticks!.tapAll()
+  expect(screen.list.ticks!.chosen.map(({ id }) => id)).toEqual(['a', 'b'])
   void screen.list.actions(screen.list.rows[0])[0].tap()
   await reply('确认')
   expect(await flightsLeft()).toEqual(['a', 'b'])

@@ -151,6 +151,8 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
       ]
     },
     lacksPhotos: needsDownload,
+    // a city's pilot may also send a flight that he gives up halfway
+    offered: record => !province || isFinished(record),
     offline: true,
     onePerTower: true,
     // "全选" leaves out records that have photos without a part

@@ -36,12 +36,8 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     keepsFirst(draft, 'inspectDateStr')
     timesGoOn(() => draft.form, ['inspectDateStr'])
   }
-  async function drawCode() {
-    // if no number comes, the next sheet must not go out under that of the sheet before
-    recordCode.value = ''
-    recordCode.value = await getRecordCode()
-  }
-  if (!item) watch(() => draft.id, drawCode, { immediate: true })
+  const drawCode = async () => void (recordCode.value = await getRecordCode())
+  if (!item) void drawCode()
 
   /** The pictures that the sheet had when it was opened. */
   const pictures = listOf(item?.arrRecordPics)

@@ -261,7 +261,8 @@ test.each([
   expect(question()?.text).toEqual(told)
 })
 
-test('the cloud gets all in one post, which can be repeated when it got lost', async () => {
+test('the cloud gets all in one post, which can be repeated when it got lost, with the time of the first', async () => {
+  vi.setSystemTime(new Date(2026, 11, 21, 8))
   const form = await filled('provinceFixFlightPlan', 'wing-3')
   client.network = 'none'
   await form.save().catch(() => {})
@@ -269,6 +270,7 @@ test('the cloud gets all in one post, which can be repeated when it got lost', a
   expect(toasts()).toEqual([])
   expect(client.files.size).toBe(3)
   client.network = 'wifi'
+  vi.setSystemTime(new Date(2026, 11, 21, 10, 30))
   await form.save()
   expect(askedAll(cloudUrl)[1].json).toEqual({
     ...sky,
@@ -279,7 +281,7 @@ test('the cloud gets all in one post, which can be repeated when it got lost', a
     submitUser: 'u-chenfei',
     createBy: 'u-chenfei',
     submitUserName: '陈飞',
-    submitTime: expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/),
+    submitTime: '2026-12-21 08:00:00',
     confirmFiles: slots.map(fileName => ({ fileName, fileBase64: `data:image/jpeg;base64,${fileName}` })),
   })
   expect(shownScreen()?.name).toBe('provinceFixFlightPlan')

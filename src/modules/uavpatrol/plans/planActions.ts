@@ -10,6 +10,7 @@ import { goto } from '@/core/screens'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
 import { dayTasks } from '@/domain/local/plans'
 import type { Action } from '@/kit/list'
+import { orNothing } from '@/kit/load'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { saveTaskDayConfirm, uploadTaskDayConfirm } from '../confirm/requests'
@@ -30,11 +31,18 @@ async function offerDownload() {
   if (await confirm('离线飞行', '没有信号时，只能飞行已下载的计划。现在下载该计划？', later))
     goto('xunshiPlan_offline', { item: '2' })
 }
+/** For a tap on a plan that was handed over: he may have left its download for later, or not have been offered it. */
+export async function tellHandedOver(plan: FlightPlan) {
+  await alert('温馨提示', '该计划正在离线巡视中...')
+  if (!(await isOnPhone(plan))) await offerDownload()
+}
+/** Finds out the status that a plan has now. */
+export type StatusNow = () => Promise<string | undefined>
 /**
  * The button that hands a plan over to be flown offline. `send` sends a confirmation that says nothing of the site, and
- * tells the user when it fails. Only plans that are flown with the flight app can be downloaded.
+ * tells the user when it fails. Only plans that are flown with the flight app can be downloaded: they have `statusNow`.
  */
-const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>, isDownloaded = true): Action => ({
+const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>, statusNow?: StatusNow): Action => ({
   label: '申请离线飞行',
   pale: !isUnconfirmed(plan),
   after: 'reload',
@@ -42,22 +50,26 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>, isD
   async run() {
     if (!isUnconfirmed(plan)) return notice('不可重复申请！')
     const answer = await applying(send).catch(nullIfFailed)
-    // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
-    if (!answer) return true
-    const isHandedOver = ok(answer, '0')
-    showToastTop(isHandedOver ? '申请离线飞行成功!' : withReason('申请离线飞行失败!', answer))
+    if (answer) showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : withReason('申请离线飞行失败!', answer))
+    // without an answer the request may have arrived all the same
+    const status = !answer && statusNow && (await loading(() => orNothing(statusNow())))
+    const isHandedOver = answer ? ok(answer, '0') : status === planStatus.confirmed
     // the list is loaded again meanwhile
-    if (isHandedOver && isDownloaded && !(await isOnPhone(plan))) void offerDownload()
-    return isHandedOver
+    if (isHandedOver && statusNow && !(await isOnPhone(plan))) void offerDownload()
+    return !answer || isHandedOver
   },
 })
 /** What the confirmation of an offline flight says in place of the site. */
 const handedOver = { status: 1 }
-export const offlineInCity = (plan: FlightPlan, isDownloaded = true) =>
-  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: makeId(), ...handedOver }), isDownloaded)
+export const offlineInCity = (plan: FlightPlan, statusNow?: StatusNow) =>
+  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: makeId(), ...handedOver }), statusNow)
 const sayNotApplied = () => alert('离线申请', '申请失败，请稍后尝试重新上传')
-export const offlineInProvince = (plan: FlightPlan) =>
-  offlineFlight(plan, () => uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)))
+export const offlineInProvince = (plan: FlightPlan, statusNow: StatusNow) =>
+  offlineFlight(
+    plan,
+    () => uploadTaskDayConfirm(plan, handedOver).catch(failure => tellFailed(failure, sayNotApplied)),
+    statusNow,
+  )
 
 const terminations: Record<string, string | undefined> = {
   0: '空域终结成功!',

@@ -9,7 +9,15 @@ import { dropDraft, hasDraft, readDraft } from '@/kit/saving'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type Action, type Actions, listScreen, type ListScreen, type RowLook, serverPage, whileFull } from '@/kit/list'
 import { confirmDraft, planStatus, wingDraft } from '../requests'
-import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport } from './planActions'
+import {
+  airspaceEnd,
+  callPhone,
+  offlineInCity,
+  offlineInProvince,
+  routeExport,
+  type StatusNow,
+  tellHandedOver,
+} from './planActions'
 
 declare module '@/core/context' {
   interface Context {
@@ -40,7 +48,7 @@ interface Edition {
    * stands: a colleague's flight may have ended it, or his own, whose answer got lost.
    */
   begun?(plan: FlightPlan): boolean
-  actions(plan: FlightPlan): Actions
+  actions(plan: FlightPlan, statusNow: StatusNow): Actions
   /** Stands at the foot of the list. */
   button?: Action
 }
@@ -51,7 +59,7 @@ function isFlownOffline({ smsStatus, cTowerNums = 0, planTowerNums }: FlightPlan
   return isHandedOver && Number(cTowerNums) < Number(planTowerNums)
 }
 const openTowersIn = (state: 'flightTour' | 'provinceFlightTour') => (opened: OfPlan) =>
-  isFlownOffline(opened.item) ? alert('温馨提示', '该计划正在离线巡视中...') : goto(state, opened)
+  isFlownOffline(opened.item) ? tellHandedOver(opened.item) : goto(state, opened)
 
 const threeTabs = ['待巡视', '未完成', '已巡视']
 const cloudList = { server: 'cloud', url: '/plantask/app/flightTaskDay/flightTaskDayList' } as const
@@ -65,7 +73,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'planDayConfirm',
     fly: openTowersIn('flightTour'),
     flyLabel: '巡视杆塔',
-    actions: plan => [offlineInCity(plan)],
+    actions: (plan, now) => [offlineInCity(plan, now)],
   },
   fixedWingPatrol: {
     title: '固定翼计划',
@@ -74,7 +82,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'fixedWingConfirm',
     // the flight app flies no fixed wing, and the main server takes no record of one
     fly: () => showToastTop('该计划已完成环境确认'),
-    actions: plan => [offlineInCity(plan, false)],
+    actions: plan => [offlineInCity(plan)],
   },
   provinceFlightPlan: {
     title: '机巡计划',
@@ -83,7 +91,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'provincePlanDayConfirm',
     fly: openTowersIn('provinceFlightTour'),
     flyLabel: '巡视杆塔',
-    actions: plan => [airspaceEnd(plan), offlineInProvince(plan)],
+    actions: (plan, now) => [airspaceEnd(plan), offlineInProvince(plan, now)],
   },
   provinceFixFlightPlan: {
     title: '固定翼计划',
@@ -214,7 +222,10 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
       opensNothing: !opens(plan),
     }),
     open: gotoDetail,
-    actions: plan => [...edition.actions(plan), nextStep(plan)],
+    actions: plan => [
+      ...edition.actions(plan, () => statusNow(list, { item: plan, type: type.value })),
+      nextStep(plan),
+    ],
     buttons: () => [edition.button],
   })
   return screen

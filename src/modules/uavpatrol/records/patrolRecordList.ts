@@ -104,6 +104,8 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
       ]
     },
     lacksPhotos: needsDownload,
+    // an upload takes a flight off the phone: one that waits for a fresh battery could not be flown to its end
+    offered: isFinished,
     // "全选" leaves out a record with photos of no part
     inAll: record => !record.photos.noPart,
     open: patrolDetailItem => goto(edition.detail, { patrolDetailItem }),

@@ -562,6 +562,12 @@ describe('the flights of the day plans', () => {
     await tap(screen, ['删除', 'left'], '确认')
     expect(await flightsLeft()).toEqual(['planned'])
   })
+  test('a flight that waits for a fresh battery stays on the phone, whatever else goes up', async () => {
+    const screen = await province({ id: 'begun', opstatus: '1', dayTaskId: 'dp-10' }, { id: 'a', tower: 2 })
+    screen.list.ticks!.tapAll()
+    await tap(screen, '数据上传', '确定', '是')
+    expect([await flightsLeft(), await flightPhotos.count(), client.files.size]).toEqual([['begun'], 3, 6])
+  })
   test('a tower that is to be flown again is so in the downloaded plan too', async () => {
     signIn('gaolin')
     await download.dayPlan('dp-10')

@@ -187,6 +187,10 @@ export function createMap(options: MapOptions = {}) {
       map.unplaced = placeless.size
       return at
     },
+    /** Records whose keys begin like this are not shown any more. */
+    forget(start: string) {
+      for (const key of placeless) if (key.startsWith(start)) placeless.delete(key)
+    },
     moveTo,
     /** Shows all the points, as large as they fit; `margin` is the pixels left free for the marks at the edges. */
     fit(points: readonly Point[], margin = 20) {

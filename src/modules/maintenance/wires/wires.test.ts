@@ -319,6 +319,17 @@ test('a refusal that comes after the user has left does not take him home', asyn
   expect(question()).toBeUndefined()
 })
 
+test('without signal too he reads on the spot what a wire lacks', async () => {
+  const wire = await form()
+  await wire.choose('groundwireNo', 'JDX-001')
+  await wire.choose('phase', 'B相')
+  wire.type('installPerson', '马林')
+  client.network = 'none'
+  await wire.photograph().catch(() => {})
+  await wire.save().catch(() => {})
+  expect(toasts().at(-1)).toBe('请先填写安装（检查）汇报方式！')
+})
+
 test('a failed photo leaves the previous one', async () => {
   const wire = await filledMount()
   const { picPath } = wire.wire.value

@@ -152,7 +152,10 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   })
   const save = draft.saving({
     async isComplete() {
-      // the record needs their addresses
+      // first with the photo that has still to go up: without signal too he reads on the spot what is lacking
+      const { photo } = blocks[blockOf(wire.value)]
+      const waiting = draft.photos.photos.at(0)?.file
+      if (!passes(wireGaps({ ...wire.value, ...(waiting && { [photo]: waiting }) }), 'bottom')) return false
       await draft.photos.sendMissing()
       return passes(wireGaps(wire.value), 'bottom')
     },

@@ -115,6 +115,7 @@ export function boardStaff(
       const colleagues = staffMarks({ ...item, users }, rules).filter(({ type }) => type !== 'user')
       persons.clear()
       for (const layer of layers) layer.clear()
+      map.forget('staff ')
       for (const person of [...colleagues, me]) {
         persons.set(person.id, person)
         draw(person, person === me ? isHidden : off.has(rules.kindOf(person)) || !isWanted(person))

@@ -282,6 +282,28 @@ test.each([
   },
 )
 
+test.each([
+  ['puts its tower right', false],
+  ['has tried to send it, and puts its tower and a reading right', true],
+])('a measurement of the evening stays one of the evening when its user %s after midnight', async (_, isTried) => {
+  vi.setSystemTime(new Date(2031, 0, 10, 21, 54))
+  const form = await atTower('004')
+  form.type({ gaugeda: '5' })
+  await settled()
+  if (isTried) {
+    answer(save, silence)
+    await form.save()
+    await sign()
+    answer(save)
+  }
+  vi.setSystemTime(new Date(2031, 0, 11, 0, 5))
+  await form.choose('towerId', '003')
+  if (isTried) form.type({ gaugeda: '4' })
+  await form.save()
+  await sign()
+  expect(asked(save)).toMatchObject({ towerId: 'l-qd-003', examineTime: '2031-01-10 21:54:00' })
+})
+
 test('who corrects a failed reading is asked what becomes of it only if it fails still', async () => {
   const form = await atTower('003')
   form.type({ gaugeda: '64' })

@@ -68,6 +68,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     loaded: () => loaded,
     hasResult: () => !!table.verdict?.(record())?.tone || draft.photos.photos.length > 0,
     isOwnTime: () => !record().id || !!table.measuresAgain,
+    isTried: () => !!(draft.unsent ?? draft.attempt),
   })
   const locked = ref(!!table.readFirst)
   /** A record with a draft of changes opens unlocked. */

@@ -467,6 +467,24 @@ test('a retrofit whose answer got lost is found, and not made again', async () =
   expect(askedAll(gzsave)).toHaveLength(1)
 })
 
+test('a retrofit that has arrived is not called unsent when it is opened again from the home', async () => {
+  const row = failed('1', { type: '1' })
+  goto('gzDetectionClresistance', { item: row })
+  const controller = () => gzDetectionClresistanceCtrl({ item: row })
+  const form = await openForm(controller, stack.at(-1)!.life)
+  answer(gzsave, silence)
+  form.type({ gaugeda: '5' })
+  await form.choose('stantanceStates', '增加接地极')
+  await form.save()
+  await tapQuestion('确定')
+  await tapSheet('先做别的')
+  form.leave()
+  failed('1', { type: '2', states: '2', userId: context.user.id })
+  openDraft(formsBegun()[0])
+  await openForm(controller, stack.at(-1)!.life)
+  expect([question(), toasts()]).toEqual([undefined, ['保存成功！']])
+})
+
 test('a retrofit that fails by a design value corrected meanwhile is not sent as the pass that the user confirmed', async () => {
   const row = failed('1', { type: '1' })
   const form = await openForm(() => gzDetectionClresistanceCtrl({ item: row }))

@@ -8,7 +8,7 @@ import { type Check, membersOf, textOf } from '@/kit/form'
 import { detectionForm } from '../frame/detectionForm'
 import * as fields from './fields'
 import { allPoints, isCoefficient, isMeasured, judge, ohms, type Point, points } from './judgement'
-import { type Earthing, family, measured, storedMeasurement, tellMovedOn } from './requests'
+import { type Earthing, family, measured, storedMeasurement } from './requests'
 
 /** The two steps that follow a failed measurement, on the same record. */
 export const steps = {
@@ -64,7 +64,7 @@ function followUp(step: FollowUp, item: Earthing) {
     async load() {
       const now = await storedMeasurement(item.id)
       if (!now) return
-      return isWhereItWas(now, item) ? anew({ ...item, ...now }) : tellMovedOn()
+      return isWhereItWas(now, item) ? anew({ ...item, ...now }) : 'over'
     },
     parts: [
       {

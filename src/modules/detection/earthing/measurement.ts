@@ -18,7 +18,7 @@ import { placeOf } from '../frame/nearby'
 import { saveMeasurement } from './assumed'
 import * as fields from './fields'
 import { judge } from './judgement'
-import { type Earthing, family, getSjdz, getTerrain, storedMeasurement, tellMovedOn } from './requests'
+import { type Earthing, family, getSjdz, getTerrain, storedMeasurement } from './requests'
 
 const { noticeMs } = fields
 /** For a new tower, until the ledger has answered: with the design value of the former tower it might pass. */
@@ -191,6 +191,6 @@ export const updateClDetectionClresistanceCtrl = ({ item }: { item: string }) =>
     async load() {
       const record = await storedMeasurement(item)
       if (!record) return
-      return isRetrofitted(record) ? tellMovedOn() : record
+      return isRetrofitted(record) ? 'over' : record
     },
   })

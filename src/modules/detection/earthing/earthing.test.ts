@@ -404,6 +404,14 @@ test('the time of a retrofit does not stand beside the name of who has led the f
   expect(lastLine('2')).toMatch(/^[-\d]+ · 待验收$/)
 })
 
+test('a row that has passed by a typed design value names no failing points', async () => {
+  const ctrl = await opened(clresistanceListCtrl)
+  const row = { ...ctrl.rows[0], towerType: '1', design: '', gaugeda2: '9.00' }
+  const told = (gaugeflag: string) => ctrl.look({ ...row, gaugeflag }).lines?.join()
+  expect(told('1')).toMatch('不合格点 A')
+  expect(told('0')).not.toMatch('不合格点')
+})
+
 test('under the readings of a retrofit the signature of the first measurement says whose it is', () => {
   const signatureOf = (type: '1' | '2') => earthingDetailCtrl({ item: { type }, step: '1' }).signature
   expect([signatureOf('1'), signatureOf('2')]).toEqual(['签名', '首次测量签名'])

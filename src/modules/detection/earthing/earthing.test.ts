@@ -475,6 +475,20 @@ test('a retrofit whose answer got lost is found, and not made again', async () =
   expect(askedAll(gzsave)).toHaveLength(1)
 })
 
+test('a retrofit that never arrived is not taken for a colleague’s where its list leaves out the time', async () => {
+  const { examineTime: _, ...row } = failed('1', { type: '1', examineTime: '2026-12-01 09:00:00' })
+  const form = await openForm(() => gzDetectionClresistanceCtrl({ item: row }))
+  answer(gzsave, silence)
+  form.type({ gaugeda: '5' })
+  await form.choose('stantanceStates', '增加接地极')
+  await form.save()
+  await tapQuestion('确定')
+  halfAMinutePasses()
+  answer(gzsave)
+  await tapSheet('再查一次')
+  expect([question(), askedAll(gzsave).length]).toEqual([undefined, 2])
+})
+
 test('a retrofit that has arrived is not called unsent when it is opened again from the home', async () => {
   const row = failed('1', { type: '1' })
   goto('gzDetectionClresistance', { item: row })

@@ -282,6 +282,41 @@ test.each([
   },
 )
 
+test('a measurement without signal is signed at the tower, and not again where that is looked up', async () => {
+  const form = await atTower('003')
+  const lookUps = Object.keys(client.answers).filter(key => /getSjdz|getTTSHMsg|getTowerData|SignaImg/.test(key))
+  const real = lookUps.map(key => [key, client.answers[key]] as const)
+  for (const key of lookUps) answer(key, silence)
+  await form.choose('towerId', '002')
+  form.type({ gaugeda: '5' })
+  await form.save()
+  expect(shownScreen()?.name).toBe('signaDetectCtrl')
+  await settled(shownScreen()!.params.answer('data:image/png;base64,AAAA'))
+  await tapSheet('先做别的')
+  form.leave()
+  expect(askedAll(save)).toEqual([])
+  for (const [key, handler] of real) answer(key, handler)
+  openDraft(formsBegun()[0])
+  const again = await openForm(() => addDetectionClresistanceCtrl({}), stack.at(-1)!.life)
+  await again.save()
+  expect(asked(save)).toMatchObject({ design: '15', isSameTower: '0', imagePath: expect.stringMatching(/\.png$/) })
+})
+
+test('without signal a tower nearby is taken, and its circuits are asked about before the save', async () => {
+  const near = { id: 'l-qd-005', towerName: '泉东线005', towerNo: '005', lineId: 'l-qd', lineName: '220kV泉东线' }
+  answer('GET /sys/chooseTowerByDistance', () => yes([near]))
+  const form = await atTower('003')
+  const check = 'GET /olvuDetectionJcky/getTTSHMsg'
+  answer(check, silence)
+  void form.chooseNearTower!()
+  await tapSheet('泉东线005')
+  expect(form.record).toMatchObject({ towerId: near.id, isSameTower: '' })
+  form.type({ gaugeda: '5' })
+  answer(check)
+  await form.save()
+  expect([question()?.title, shownScreen()?.name]).toEqual(['同塔双回', 'addDetectionClresistance'])
+})
+
 test.each([
   ['puts its tower right', false],
   ['has tried to send it, and puts its tower and a reading right', true],

@@ -13,7 +13,7 @@ import { failedRecords } from './failedRecords'
 import { nearbyTowers } from './nearby'
 import { participants } from './participants'
 import { photoSlot, slotPhotos } from './photoSlots'
-import { givenTimes, keepReadingTime } from './readingTime'
+import { foundSince, keepReadingTime } from './readingTime'
 import { type Form, recordSaving } from './recordSaving'
 
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
@@ -81,18 +81,20 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its signature
 
-  /** What is signed. Nobody signs again because the form has put its time right. */
-  function signedText() {
-    const given: readonly string[] = givenTimes(fields, record())
-    return sortedJson(Object.fromEntries(Object.entries(record()).filter(([key]) => !given.includes(key))))
+  const noteSigned = () => void enterInto(draft.form, { signed: sortedJson(record()) })
+  /** Whether the signature is under what the form says. */
+  function isSignedAsShown() {
+    if (!draft.form.signed) return false
+    const signed = JSON.parse(draft.form.signed)
+    const found = Object.fromEntries(foundSince(fields, record(), signed).map(key => [key, '']))
+    return sortedJson({ ...signed, ...found }) === sortedJson({ ...record(), ...found })
   }
-  const noteSigned = () => void enterInto(draft.form, { signed: signedText() })
   async function sign() {
     if (!signature) return true
     const { titleName, whose, key } = signature
     const signed = record()[key]
     // it is not signed twice while it stays as it is
-    const isSigned = draft.form.signed === signedText()
+    const isSigned = isSignedAsShown()
     if (isSigned && !isPicture(signed)) return true
     const path = isSigned
       ? await storeSignature(String(signed), { keeps: true })
@@ -166,7 +168,13 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (!passes(table.checks(record()), table.tellBy)) return
     // they are signed too
     await draft.photos.sendMissing()
-    if (table.confirm && !(await table.confirm(record()))) return
+    try {
+      if (table.confirm && !(await table.confirm(record()))) return
+    } catch (failure) {
+      // without signal it is signed at the tower all the same, where its people are
+      if (failure instanceof RequestFailed) await sign()
+      throw failure
+    }
     if (!(await sign())) return
 
     await saveRecord()

@@ -27,6 +27,7 @@ import { addJckyTaiZhangRecodeCtrl } from '../crossing/recordForm'
 import { addDetectionClresistanceCtrl, updateClDetectionClresistanceCtrl } from '../earthing/measurement'
 import { addInfraredCtrl, addXRryCtrl } from '../infrared/spotForm'
 import { standardFormCtrl } from '../standard/standardForm'
+import { goto } from '@/core/screens'
 import { failedLeft } from '@/domain/detection/failedLeft'
 import type { DetectionForm } from './detectionForm'
 import type { Detection } from './formTable'
@@ -220,16 +221,19 @@ test.each<[string, () => DetectionForm<Detection>, object]>([
 ])(
   '%s: a tower whose check got no answer is checked at the save, and stays when it is refused',
   async (_, controller, entered) => {
+    goto('detectionTask')
     const form = await openForm(controller)
     enterInto(form.record, { ...entered, towerId: 'l-qd-005', towerNo: '005' }, { field: 'towerId' })
     const check = 'GET /olvuDetectionJcky/getTTSHMsg'
     answer(check, silence)
     await form.save()
-    expect([form.record.towerId, shownScreen()]).toEqual(['l-qd-005', undefined])
+    // an earthing is signed at the tower all the same
+    await settled(shownScreen()?.params.answer?.('/upload/sign/1.png'))
+    expect([form.record.towerId, shownScreen()?.name]).toEqual(['l-qd-005', 'detectionTask'])
     answer(check)
     await form.save()
     expect(question()?.title).toBe('同塔双回')
-    expect([form.record.towerId, shownScreen()]).toEqual(['l-qd-005', undefined])
+    expect([form.record.towerId, shownScreen()?.name]).toEqual(['l-qd-005', 'detectionTask'])
     // nothing else says where he has measured
     await tapQuestion('确定')
     form.leave()

@@ -34,9 +34,16 @@ const timesIn = <R>(fields: readonly Field<R>[]) =>
       ({ key, date }) => date && !('kind' in date && date.kind === 'month') && !membersOfTower(fields).includes(key),
     )
     .map(({ key }) => key)
-/** The times of the detection that the user has not chosen: the form gives them. */
-export const givenTimes = <R extends object>(fields: readonly Field<R>[], record: R) =>
-  timesIn(fields).filter(key => noteOf(record, key)?.field !== key)
+/** Whether the user has not filled this field himself. */
+const isOfForm = (record: object) => (key: string) => noteOf(record, key)?.field !== key
+/**
+ * What the form has put right in a record, or found for its tower, since that was `signed`: nobody signs again for the time, nor
+ * for a design value that could not be had without signal.
+ */
+export const foundSince = <R extends object>(fields: readonly Field<R>[], record: R, signed: object) =>
+  [...timesIn(fields), ...membersOfTower(fields).filter(key => isBlank(Reflect.get(signed, key)))].filter(
+    isOfForm(record),
+  )
 /** When the user has last filled one of these fields; 0 where he has not. */
 const lastEntered = <R extends object>(fields: readonly Field<R>[], record: R) =>
   Math.max(0, ...fields.map(({ key }) => noteOf(record, key)?.at ?? 0))
@@ -70,7 +77,7 @@ export function keepReadingTime<R extends Detection>(reading: Reading<R>) {
     return isOfOther || formatDay(new Date(readAt())) > formatDay(new Date(given))
   }
   watch([isMeasured, chosenAt, readAt], () => {
-    const outdated = isMeasured() && isOwnTime() ? givenTimes(fields, record()).filter(isOutdated) : []
+    const outdated = isMeasured() && isOwnTime() ? times.filter(isOfForm(record())).filter(isOutdated) : []
     function timeOf(key: Member<R>) {
       const time = textOf(record()[key])
       const isFirst = key === beginning && !noteOf(record(), key)

@@ -296,9 +296,11 @@ test('a measurement without signal is signed at the tower, and not again where t
   form.leave()
   expect(askedAll(save)).toEqual([])
   for (const [key, handler] of real) answer(key, handler)
+  goto('index')
   openDraft(formsBegun()[0])
   const again = await openForm(() => addDetectionClresistanceCtrl({}), stack.at(-1)!.life)
   await again.save()
+  expect(shownScreen()?.name).toBe('index')
   expect(asked(save)).toMatchObject({ design: '15', isSameTower: '0', imagePath: expect.stringMatching(/\.png$/) })
 })
 

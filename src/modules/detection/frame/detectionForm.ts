@@ -1,7 +1,7 @@
 import { ref, shallowRef, watch } from 'vue'
 import { alert, busy, once, toast } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
-import { ask, back, reopening, whetherShown } from '@/core/screens'
+import { ask, back, openedFor, reopening, whetherShown } from '@/core/screens'
 import { isPicture, storeSignature } from '@/domain/approvals/stepSignature'
 import { recordNow } from '@/domain/detection/failedLeft'
 import { ledToProblem } from '@/domain/detection/problems'
@@ -28,6 +28,9 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   )
   const inFront = whetherShown()
   const reopenWith = reopening()
+  const { broughtBack } = openedFor().life
+  /** Who has come from the unsent records goes back to them; only a further step may lead on to its problem. */
+  const leave = (saved: R) => (broughtBack && !save.step ? back() : table.leave(saved))
 
   // ---- the record, and its draft
 
@@ -129,7 +132,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   function settle() {
     const saved = failedRecord.value!
     // who was led here wants no form of that kind, but his list
-    return failures!.settle(saved, !!loaded.id, ledTo ? back : () => table.leave(saved))
+    return failures!.settle(saved, !!loaded.id, ledTo ? back : () => leave(saved))
   }
   async function settleLedTo(saved: R) {
     const why = await whyOver(saved)
@@ -188,7 +191,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (passesNow && (await ledToProblem(record()))) return
     await failures?.askAboutEarlier()
     // a defect is being reported of an earlier one: below that, the form holds the next record
-    if (inFront()) table.leave(record())
+    if (inFront()) leave(record())
     else draft.beginNext()
   }
   const saveFilled = saveRecord.by(async () => {

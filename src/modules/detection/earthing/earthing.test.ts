@@ -526,7 +526,7 @@ test('a retrofit that never arrived is not taken for a colleague’s where its l
   expect([question(), askedAll(gzsave).length]).toEqual([undefined, 2])
 })
 
-test('a retrofit that has arrived is not called unsent when it is opened again from the home', async () => {
+test.each(['u-liwei', 'u-wangfang'])('a retrofit that was put aside is opened again after that of %s', async userId => {
   const row = failed('1', { type: '1' })
   goto('gzDetectionClresistance', { item: row })
   const controller = () => gzDetectionClresistanceCtrl({ item: row })
@@ -538,10 +538,16 @@ test('a retrofit that has arrived is not called unsent when it is opened again f
   await tapQuestion('确定')
   await tapSheet('先做别的')
   form.leave()
-  failed('1', { type: '2', states: '2', userId: context.user.id })
+  failed('1', { type: '2', states: '2', userId })
   openDraft(formsBegun()[0])
   await openForm(controller, stack.at(-1)!.life)
-  expect([question(), toasts()]).toEqual([undefined, ['保存成功！']])
+  if (userId === context.user.id) expect([question(), toasts()]).toEqual([undefined, ['保存成功！']])
+  else {
+    expect(await tapQuestion('确定')).toMatch('请核对是否为您提交的')
+    // what he has measured is nowhere else
+    expect(question()).toMatchObject({ title: '您填写的内容', text: expect.stringContaining('接地电阻值A：5') })
+  }
+  expect(formsBegun()).toEqual([])
 })
 
 test('a retrofit that fails by a design value corrected meanwhile is not sent as the pass that the user confirmed', async () => {

@@ -67,8 +67,9 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
     const wasSent = draft.isInDoubt()
     await draft.settle()
     if (draft.isSaved || draft.isInDoubt()) return
+    // of what was sent he has just read that he may have to compare it
     if (!wasSent) void alert('提示', '该记录已进入下一步，请从列表重新打开。')
-    if (own.length) await alert('您填写的内容没有提交', readings.join('\n'))
+    if (own.length) await alert(wasSent ? '您填写的内容' : '您填写的内容没有提交', readings.join('\n'))
     await draft.discard()
   }
   /** The stored record, as it was last read. */

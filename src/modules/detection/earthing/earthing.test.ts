@@ -304,21 +304,6 @@ test('a measurement without signal is signed at the tower, and not again where t
   expect(asked(save)).toMatchObject({ design: '15', isSameTower: '0', imagePath: expect.stringMatching(/\.png$/) })
 })
 
-test('without signal a tower nearby is taken, and its circuits are asked about before the save', async () => {
-  const near = { id: 'l-qd-005', towerName: '泉东线005', towerNo: '005', lineId: 'l-qd', lineName: '220kV泉东线' }
-  answer('GET /sys/chooseTowerByDistance', () => yes([near]))
-  const form = await atTower('003')
-  const check = 'GET /olvuDetectionJcky/getTTSHMsg'
-  answer(check, silence)
-  void form.chooseNearTower!()
-  await tapSheet('泉东线005')
-  expect(form.record).toMatchObject({ towerId: near.id, isSameTower: '' })
-  form.type({ gaugeda: '5' })
-  answer(check)
-  await form.save()
-  expect([question()?.title, shownScreen()?.name]).toEqual(['同塔双回', 'addDetectionClresistance'])
-})
-
 test.each([
   ['puts its tower right', false],
   ['has tried to send it, and puts its tower and a reading right', true],

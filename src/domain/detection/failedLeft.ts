@@ -64,17 +64,19 @@ export async function recordNow(code: KindCode, id = '') {
 export function remindsOfFailed(codes = Object.keys(detectionKinds) as KindCode[]) {
   const inFront = whetherShown()
   async function remind() {
-    const asked = context.askedAboutFailed ?? []
+    const asked = () => context.askedAboutFailed ?? []
     for (const code of codes) {
-      const failed = failedLeft(code).find(({ record: { id = '' } }) => !asked.includes(id))
+      const failed = failedLeft(code).find(({ record: { id = '' } }) => !asked().includes(id))
       if (!failed || !inFront()) continue
       const { record } = failed
-      if ((await recordNow(code, record.id)) === 'gone') {
-        forgetFailed(code, record.id)
+      const { id = '' } = record
+      if ((await recordNow(code, id)) === 'gone') {
+        forgetFailed(code, id)
         continue
       }
-      if (!inFront()) return
-      context.askedAboutFailed = [...asked, record.id ?? '']
+      // the list may have been left and shown again while the server was asked
+      if (!inFront() || asked().includes(id)) return
+      context.askedAboutFailed = [...asked(), id]
       const text = `${nameOfTower(record)}的${detectionKinds[code].name}不合格，还没有选择如何处理。`
       if (!(await confirm('提示', text, { ok: '去处理', cancel: '稍后处理' })) || !inFront()) return
       const { voltageGrade, lineId, lineName, towerId, towerNo } = record

@@ -1,6 +1,6 @@
 import { alert, loading, notice } from '@/core/feedback'
 import { http } from '@/core/http'
-import { unlessLost } from '@/kit/load'
+import { orOnPhone, unlessLost } from '@/kit/load'
 
 /** Whether a tower carries a second circuit, and which; after a refusal all of it is empty. */
 export interface Circuit {
@@ -60,6 +60,12 @@ export async function circuitToTake(towerId?: string, advice = '请按线路选�
   if (!check) return void notice(`服务器没有该杆塔的同塔信息，${advice}`, 1100)
   return check.taken ? check.circuit : undefined
 }
+/** The same for a form that asks again before its save (`isTowerTaken`): without signal it takes the tower unasked. */
+export const circuitIfKnown = (towerId?: string) =>
+  orOnPhone(
+    () => circuitToTake(towerId),
+    async () => noCircuit,
+  )
 
 /**
  * Checks the tower that a record has already; false when it is refused. The record loses one that was only just chosen. One

@@ -4,7 +4,7 @@ import { circuitMembers } from '@/domain/detection/circuitFields'
 import type { TowerPrefill } from '@/domain/detection/kinds'
 import type { CrossingPrefill } from '@/domain/detection/newCrossingRecord'
 import { resultTone } from '@/domain/detection/results'
-import { checkTower, circuitToTake, isTowerTaken } from '@/domain/detection/sameTower'
+import { checkTower, circuitIfKnown, isTowerTaken } from '@/domain/detection/sameTower'
 import { personField } from '@/domain/pick/staff'
 import { notYet } from '@/kit/dates/format'
 import { type Check, enterInto, type Field, type Member, textOf } from '@/kit/form'
@@ -150,7 +150,7 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
     parts: partsAt(fields.place('new', { empties: circuitMembers, changed: checkTower }), [...leader, 'canyurenIds']),
     nearby: {
       async take(tower, record) {
-        const circuit = await circuitToTake(tower.id)
+        const circuit = await circuitIfKnown(tower.id)
         // refused, or the server does not say: the tower that was chosen before stays, with its circuit
         if (!circuit) return
         enterInto(record, fields.nearPlace(tower), { field: 'towerId' })

@@ -293,6 +293,50 @@ test.each([
   },
 )
 
+test('a measurement without signal is signed at the tower, and not again where that is looked up', async () => {
+  const form = await atTower('003')
+  const lookUps = Object.keys(client.answers).filter(key => /getSjdz|getTTSHMsg|getTowerData|SignaImg/.test(key))
+  const real = lookUps.map(key => [key, client.answers[key]] as const)
+  for (const key of lookUps) answer(key, silence)
+  await form.choose('towerId', '002')
+  form.type({ gaugeda: '5' })
+  await form.save()
+  expect(shownScreen()?.name).toBe('signaDetectCtrl')
+  await settled(shownScreen()!.params.answer('data:image/png;base64,AAAA'))
+  await tapSheet('先做别的')
+  form.leave()
+  expect(askedAll(save)).toEqual([])
+  for (const [key, handler] of real) answer(key, handler)
+  goto('index')
+  openDraft(formsBegun()[0])
+  const again = await openForm(() => addDetectionClresistanceCtrl({}), stack.at(-1)!.life)
+  await again.save()
+  expect(shownScreen()?.name).toBe('index')
+  expect(asked(save)).toMatchObject({ design: '15', isSameTower: '0', imagePath: expect.stringMatching(/\.png$/) })
+})
+
+test.each([
+  ['puts its tower right', false],
+  ['has tried to send it, and puts its tower and a reading right', true],
+])('a measurement of the evening stays one of the evening when its user %s after midnight', async (_, isTried) => {
+  vi.setSystemTime(new Date(2031, 0, 10, 21, 54))
+  const form = await atTower('004')
+  form.type({ gaugeda: '5' })
+  await settled()
+  if (isTried) {
+    answer(save, silence)
+    await form.save()
+    await sign()
+    answer(save)
+  }
+  vi.setSystemTime(new Date(2031, 0, 11, 0, 5))
+  await form.choose('towerId', '003')
+  if (isTried) form.type({ gaugeda: '4' })
+  await form.save()
+  await sign()
+  expect(asked(save)).toMatchObject({ towerId: 'l-qd-003', examineTime: '2031-01-10 21:54:00' })
+})
+
 test('who corrects a failed reading is asked what becomes of it only if it fails still', async () => {
   const form = await atTower('003')
   form.type({ gaugeda: '64' })
@@ -393,6 +437,14 @@ test('the time of a retrofit does not stand beside the name of who has led the f
   expect(lastLine('2')).toMatch(/^[-\d]+ · 待验收$/)
 })
 
+test('a row that has passed by a typed design value names no failing points', async () => {
+  const ctrl = await opened(clresistanceListCtrl)
+  const row = { ...ctrl.rows[0], towerType: '1', design: '', gaugeda2: '9.00' }
+  const told = (gaugeflag: string) => ctrl.look({ ...row, gaugeflag }).lines?.join()
+  expect(told('1')).toMatch('不合格点 A')
+  expect(told('0')).not.toMatch('不合格点')
+})
+
 test('under the readings of a retrofit the signature of the first measurement says whose it is', () => {
   const signatureOf = (type: '1' | '2') => earthingDetailCtrl({ item: { type }, step: '1' }).signature
   expect([signatureOf('1'), signatureOf('2')]).toEqual(['签名', '首次测量签名'])
@@ -454,6 +506,44 @@ test('a retrofit whose answer got lost is found, and not made again', async () =
   await tapSheet('再查一次')
   expect(toasts()).toContain('保存成功！')
   expect(askedAll(gzsave)).toHaveLength(1)
+})
+
+test('a retrofit that never arrived is not taken for a colleague’s where its list leaves out the time', async () => {
+  const { examineTime: _, ...row } = failed('1', { type: '1', examineTime: '2026-12-01 09:00:00' })
+  const form = await openForm(() => gzDetectionClresistanceCtrl({ item: row }))
+  answer(gzsave, silence)
+  form.type({ gaugeda: '5' })
+  await form.choose('stantanceStates', '增加接地极')
+  await form.save()
+  await tapQuestion('确定')
+  halfAMinutePasses()
+  answer(gzsave)
+  await tapSheet('再查一次')
+  expect([question(), askedAll(gzsave).length]).toEqual([undefined, 2])
+})
+
+test.each(['u-liwei', 'u-wangfang'])('a retrofit that was put aside is opened again after that of %s', async userId => {
+  const row = failed('1', { type: '1' })
+  goto('gzDetectionClresistance', { item: row })
+  const controller = () => gzDetectionClresistanceCtrl({ item: row })
+  const form = await openForm(controller, stack.at(-1)!.life)
+  answer(gzsave, silence)
+  form.type({ gaugeda: '5' })
+  await form.choose('stantanceStates', '增加接地极')
+  await form.save()
+  await tapQuestion('确定')
+  await tapSheet('先做别的')
+  form.leave()
+  failed('1', { type: '2', states: '2', userId })
+  openDraft(formsBegun()[0])
+  await openForm(controller, stack.at(-1)!.life)
+  if (userId === context.user.id) expect([question(), toasts()]).toEqual([undefined, ['保存成功！']])
+  else {
+    expect(await tapQuestion('确定')).toMatch('请核对是否为您提交的')
+    // what he has measured is nowhere else
+    expect(question()).toMatchObject({ title: '您填写的内容', text: expect.stringContaining('接地电阻值A：5') })
+  }
+  expect(formsBegun()).toEqual([])
 })
 
 test('a retrofit that fails by a design value corrected meanwhile is not sent as the pass that the user confirmed', async () => {

@@ -79,8 +79,9 @@ function readingCaution(record: Earthing, point: Point) {
   if (!judgedPoints(record.towerType).includes(point)) return '此杆塔类型不判定该点'
   if (!ohms(record[`gauged${point}`])) return '不是有效的数字'
 }
-/** Why a stored record fails at a point. */
-export const storedFailure = (record: Earthing, point: Point) => failureAt(record, point, record[`gauged${point}2`])
+/** Why a stored record fails at a point. One that has passed may have done so by a design value that was typed for it. */
+export const storedFailure = (record: Earthing, point: Point) =>
+  record.gaugeflag === '0' ? undefined : failureAt(record, point, record[`gauged${point}2`])
 interface PointOptions {
   /** Shows the corrected readings that were saved, and does not reckon them anew. */
   stored?: boolean

@@ -4,11 +4,11 @@ import { confirm, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { ledToProblem } from '@/domain/detection/problems'
 import { isUser, stepTaken } from '@/kit/saving'
-import { type Check, membersOf, textOf } from '@/kit/form'
+import { type Check, textOf } from '@/kit/form'
 import { detectionForm } from '../frame/detectionForm'
 import * as fields from './fields'
 import { allPoints, isCoefficient, isMeasured, judge, ohms, type Point, points } from './judgement'
-import { type Earthing, family, measured, storedMeasurement, tellMovedOn } from './requests'
+import { type Earthing, family, measured, storedMeasurement } from './requests'
 
 /** The two steps that follow a failed measurement, on the same record. */
 export const steps = {
@@ -64,7 +64,7 @@ function followUp(step: FollowUp, item: Earthing) {
     async load() {
       const now = await storedMeasurement(item.id)
       if (!now) return
-      return isWhereItWas(now, item) ? anew({ ...item, ...now }) : tellMovedOn()
+      return isWhereItWas(now, item) ? anew({ ...item, ...now }) : 'over'
     },
     parts: [
       {
@@ -112,7 +112,7 @@ function followUp(step: FollowUp, item: Earthing) {
       success: '1',
       done: '保存成功！',
       step: stepTaken({
-        sent: () => membersOf(item, ['id', ...standing]),
+        sent: () => item,
         // `at` is true as long as the record waits for this step
         from: () => true,
         async now(before) {

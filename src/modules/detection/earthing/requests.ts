@@ -1,6 +1,6 @@
 import { uriText } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
-import { alert, toast } from '@/core/feedback'
+import { toast } from '@/core/feedback'
 import { http, httpBare, tellFailed } from '@/core/http'
 import { dictionaries, membersOf, textOf } from '@/kit/form'
 import type { Detection } from '../frame/formTable'
@@ -51,10 +51,6 @@ export const earthingDict = dictionaries(
 )
 
 export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${family}/formForClresistance`, id)
-export function tellMovedOn() {
-  void alert('提示', '该记录已进入下一步，请从列表重新打开。')
-  return 'over' as const
-}
 
 /** The tower's design value; empty when the server has none. */
 export async function getSjdz(towerId: string) {

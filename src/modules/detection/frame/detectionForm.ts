@@ -1,7 +1,7 @@
 import { ref, shallowRef, watch } from 'vue'
 import { alert, busy, once, toast } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
-import { ask, back, reopening, whetherShown } from '@/core/screens'
+import { ask, back, openedFor, reopening, whetherShown } from '@/core/screens'
 import { isPicture, storeSignature } from '@/domain/approvals/stepSignature'
 import { recordNow } from '@/domain/detection/failedLeft'
 import { ledToProblem } from '@/domain/detection/problems'
@@ -13,7 +13,7 @@ import { failedRecords } from './failedRecords'
 import { nearbyTowers } from './nearby'
 import { participants } from './participants'
 import { photoSlot, slotPhotos } from './photoSlots'
-import { givenTimes, keepReadingTime } from './readingTime'
+import { foundSince, keepReadingTime } from './readingTime'
 import { type Form, recordSaving } from './recordSaving'
 
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
@@ -28,6 +28,9 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   )
   const inFront = whetherShown()
   const reopenWith = reopening()
+  const { broughtBack } = openedFor().life
+  /** Who has come from the unsent records goes back to them; only a further step may lead on to its problem. */
+  const leave = (saved: R) => (broughtBack && !save.step ? back() : table.leave(saved))
 
   // ---- the record, and its draft
 
@@ -68,6 +71,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     loaded: () => loaded,
     hasResult: () => !!table.verdict?.(record())?.tone || draft.photos.photos.length > 0,
     isOwnTime: () => !record().id || !!table.measuresAgain,
+    isTried: () => !!(draft.unsent ?? draft.attempt),
   })
   const locked = ref(!!table.readFirst)
   /** A record with a draft of changes opens unlocked. */
@@ -80,18 +84,20 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
 
   // ---- its signature
 
-  /** What is signed. Nobody signs again because the form has put its time right. */
-  function signedText() {
-    const given: readonly string[] = givenTimes(fields, record())
-    return sortedJson(Object.fromEntries(Object.entries(record()).filter(([key]) => !given.includes(key))))
+  const noteSigned = () => void enterInto(draft.form, { signed: sortedJson(record()) })
+  /** Whether the signature is under what the form says. */
+  function isSignedAsShown() {
+    if (!draft.form.signed) return false
+    const signed = JSON.parse(draft.form.signed)
+    const found = Object.fromEntries(foundSince(fields, record(), signed).map(key => [key, '']))
+    return sortedJson({ ...signed, ...found }) === sortedJson({ ...record(), ...found })
   }
-  const noteSigned = () => void enterInto(draft.form, { signed: signedText() })
   async function sign() {
     if (!signature) return true
     const { titleName, whose, key } = signature
     const signed = record()[key]
     // it is not signed twice while it stays as it is
-    const isSigned = draft.form.signed === signedText()
+    const isSigned = isSignedAsShown()
     if (isSigned && !isPicture(signed)) return true
     const path = isSigned
       ? await storeSignature(String(signed), { keeps: true })
@@ -126,7 +132,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   function settle() {
     const saved = failedRecord.value!
     // who was led here wants no form of that kind, but his list
-    return failures!.settle(saved, !!loaded.id, ledTo ? back : () => table.leave(saved))
+    return failures!.settle(saved, !!loaded.id, ledTo ? back : () => leave(saved))
   }
   async function settleLedTo(saved: R) {
     const why = await whyOver(saved)
@@ -165,7 +171,13 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (!passes(table.checks(record()), table.tellBy)) return
     // they are signed too
     await draft.photos.sendMissing()
-    if (table.confirm && !(await table.confirm(record()))) return
+    try {
+      if (table.confirm && !(await table.confirm(record()))) return
+    } catch (failure) {
+      // without signal it is signed at the tower all the same, where its people are
+      if (failure instanceof RequestFailed) await sign()
+      throw failure
+    }
     if (!(await sign())) return
 
     await saveRecord()
@@ -179,7 +191,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (passesNow && (await ledToProblem(record()))) return
     await failures?.askAboutEarlier()
     // a defect is being reported of an earlier one: below that, the form holds the next record
-    if (inFront()) table.leave(record())
+    if (inFront()) leave(record())
     else draft.beginNext()
   }
   const saveFilled = saveRecord.by(async () => {

@@ -26,8 +26,8 @@ export interface FormTable<R extends Detection> {
   /** Writes a new measurement over a stored one: its times are the form's own. */
   measuresAgain?: boolean
   /**
-   * The record to begin with, as plain data; nothing when the server refused, "over" when the step that the form is for
-   * has been taken. The user has been told.
+   * The record to begin with, as plain data; nothing when the server refused, which the user has been told, and "over" when
+   * the step that the form is for has been taken.
    */
   load(): Promise<R | 'over' | undefined> | R
   parts: readonly Part<R>[]

@@ -12,14 +12,18 @@ interface Reading<R> {
   hasResult: () => boolean
   /** Whether the time is that of this measurement, not of a stored one that is corrected. */
   isOwnTime: () => boolean
+  /** Whether the user has tried to send it: what he changes from then on is a correction. */
+  isTried: () => boolean
   /** What is measured, such as the tower and the phase. */
   subject: readonly string[]
 }
 /** What is looked up for a tower, such as its design value: a number there is no reading. */
-const membersOfTower = <R>(fields: readonly Field<R>[]): readonly string[] =>
-  fields.flatMap(({ key, empties = [] }) => (/towerId$/i.test(key) ? empties : []))
+const membersOfTower = <R>(fields: readonly Field<R>[]): readonly string[] => [
+  'design', // a retrofit has it too, but chooses no tower
+  ...fields.flatMap(({ key, empties = [] }) => (/towerId$/i.test(key) ? empties : [])),
+]
 /** The fields in which a number is read off. */
-export const numbersIn = <R>(fields: readonly Field<R>[]) =>
+const numbersIn = <R>(fields: readonly Field<R>[]) =>
   fields.filter(
     ({ key, type, readonly }) => type === 'number' && readonly !== true && !membersOfTower(fields).includes(key),
   )
@@ -30,9 +34,16 @@ const timesIn = <R>(fields: readonly Field<R>[]) =>
       ({ key, date }) => date && !('kind' in date && date.kind === 'month') && !membersOfTower(fields).includes(key),
     )
     .map(({ key }) => key)
-/** The times of the detection that the user has not chosen: the form gives them. */
-export const givenTimes = <R extends object>(fields: readonly Field<R>[], record: R) =>
-  timesIn(fields).filter(key => noteOf(record, key)?.field !== key)
+/** Whether the user has not filled this field himself. */
+const isOfForm = (record: object) => (key: string) => noteOf(record, key)?.field !== key
+/**
+ * What the form has put right in a record, or found for its tower, since that was `signed`: nobody signs again for the time, nor
+ * for a design value that could not be had without signal.
+ */
+export const foundSince = <R extends object>(fields: readonly Field<R>[], record: R, signed: object) =>
+  [...timesIn(fields), ...membersOfTower(fields).filter(key => isBlank(Reflect.get(signed, key)))].filter(
+    isOfForm(record),
+  )
 /** When the user has last filled one of these fields; 0 where he has not. */
 const lastEntered = <R extends object>(fields: readonly Field<R>[], record: R) =>
   Math.max(0, ...fields.map(({ key }) => noteOf(record, key)?.at ?? 0))
@@ -41,11 +52,11 @@ const beginning = 'createDate'
 /**
  * As soon as something has been measured, the time in the form is that of now, unless the user has chosen one, and
  * counts as entered by him: the draft keeps it, and a detection of Monday that is sent on Thursday is still one of
- * Monday. Until then the time goes on with the days. Who opens that draft on Thursday and enters a reading there, or
- * chooses another tower, has measured on Thursday.
+ * Monday. Until then the time goes on with the days. Who opens that draft on Thursday and enters a reading there has
+ * measured on Thursday, and so has who chooses another tower and measures that. Who only puts the tower right has not.
  */
 export function keepReadingTime<R extends Detection>(reading: Reading<R>) {
-  const { fields, record, loaded, hasResult, isOwnTime } = reading
+  const { fields, record, loaded, hasResult, isOwnTime, isTried } = reading
   /** Numbers, whether an item of a check is in order, and what the equipment is found to be. */
   const readings = [...numbersIn(fields), ...fields.filter(({ key }) => /Isnomal$|^ifhg$|^result$/.test(key))]
   const isChanged = ({ key }: Field<R>) => textOf(record()[key]) !== textOf(loaded()[key])
@@ -61,11 +72,12 @@ export function keepReadingTime<R extends Detection>(reading: Reading<R>) {
   /** Whether the form has given this time to another measurement, or to none yet. */
   function isOutdated(key: Member<R>) {
     const given = noteOf(record(), key)?.at
-    return !given || chosenAt() > given || formatDay(new Date(readAt())) > formatDay(new Date(given))
+    if (!given || isTried()) return !given
+    const isOfOther = chosenAt() > given && readAt() > chosenAt()
+    return isOfOther || formatDay(new Date(readAt())) > formatDay(new Date(given))
   }
-  // `record` too: the next one may begin in the same form with readings in it
-  watch([record, isMeasured, chosenAt, readAt], () => {
-    const outdated = isMeasured() && isOwnTime() ? givenTimes(fields, record()).filter(isOutdated) : []
+  watch([isMeasured, chosenAt, readAt], () => {
+    const outdated = isMeasured() && isOwnTime() ? times.filter(isOfForm(record())).filter(isOutdated) : []
     function timeOf(key: Member<R>) {
       const time = textOf(record()[key])
       const isFirst = key === beginning && !noteOf(record(), key)

@@ -56,15 +56,20 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
   const tellRefusal =
     save.refused ?? ((answer: SaveAnswer) => alert('提示', refusalText(answer) || '保存失败，请重新提交！'))
   /**
-   * A colleague has taken the step that the form is for, and no list leads back to it. What the user has measured is nowhere
-   * else: he reads it before it goes.
+   * The step that the form is for has been taken, and no list leads back to it. Where the user has sent it himself, that is
+   * found out first. What he has measured in vain is nowhere else: he reads it before it goes.
    */
   async function endOver() {
     await draft.ready()
     const own = fields.filter(({ key }) => noteOf(record(), key))
     const choices = await Promise.all(own.map(field => orNothing(itemsOf(field))))
     const readings = own.map((field, at) => `${fullLabel(field)}：${shownText(field, record(), choices[at])}`)
-    if (own.length) await alert('您填写的内容没有提交', readings.join('\n'))
+    const wasSent = draft.isInDoubt()
+    await draft.settle()
+    if (draft.isSaved || draft.isInDoubt()) return
+    // of what was sent he has just read that he may have to compare it
+    if (!wasSent) void alert('提示', '该记录已进入下一步，请从列表重新打开。')
+    if (own.length) await alert(wasSent ? '您填写的内容' : '您填写的内容没有提交', readings.join('\n'))
     await draft.discard()
   }
   /** The stored record, as it was last read. */

@@ -20,6 +20,9 @@ import {
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { choose, notices, openForm } from '../../../../test/standardForms'
+import { account } from '@/core/context'
+import { saveSetting } from '@/core/locals'
+import { enterInto } from '@/kit/form/entries'
 import { firstFailure } from '@/kit/form/checks'
 import { change } from '@/kit/form/fields'
 import { infrared, type Spot, type SpotKind, xRay } from './kinds'
@@ -68,6 +71,23 @@ test('an infrared record goes out with its ratio, its people, and the other circ
   // on a phone that is handed on
   signIn('malin')
   expect((await openForm(() => addInfraredCtrl({}))).record.implementationUnit).toBeUndefined()
+})
+
+test('a detection that waits keeps its unit, whoever carries out the next ones', async () => {
+  const key = 'POST /detect/saveInfrared'
+  const open = () => openForm(() => addInfraredCtrl({ hwItem: tower }))
+  saveSetting(`detectionUnit_${account()}`, '一班')
+  const first = await open()
+  const { implementationUnit: _, ...found } = spot
+  enterInto(first.record, { ...found, conclusion: '1' })
+  first.type(heat)
+  client.network = 'none'
+  await first.save()
+  first.leave()
+  client.network = 'wifi'
+  saveSetting(`detectionUnit_${account()}`, '二班')
+  await (await open()).save()
+  expect(askedAll(key).map(({ params }) => decodeURI(params.implementationUnit))).toEqual(['一班', '一班'])
 })
 
 test('the other circuit of a tower that was chosen without signal is asked for once more at the save', async () => {

@@ -9,7 +9,7 @@ import { detectionKinds, type TowerPrefill } from '@/domain/detection/kinds'
 import { resultTone } from '@/domain/detection/results'
 import { placeFields } from '@/domain/pick/lineTower'
 import { stationItems } from '@/domain/pick/staff'
-import { change, dictItems, membersOf, textOf } from '@/kit/form'
+import { change, dictItems, enterInto, membersOf, textOf } from '@/kit/form'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import { type Part, wantsNoProblem } from '../frame/formTable'
@@ -139,7 +139,12 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     checks: kind.checks,
     tellBy: 'alert',
     confirm(record) {
-      if (!item) saveSetting(unitKey(), record.implementationUnit)
+      const { implementationUnit } = record
+      if (!item) {
+        saveSetting(unitKey(), implementationUnit)
+        // it was only proposed, and may be another when this record gets through
+        enterInto(record, { implementationUnit })
+      }
       return partnersKnown(record, partner)
     },
     save: {

@@ -7,7 +7,7 @@ import { back, returnTo, whetherShown } from '@/core/screens'
 import { type Entry, standardRequest, type TowerPrefill } from '@/domain/detection/kinds'
 import { isTowerTaken } from '@/domain/detection/sameTower'
 import { type StandardCode, standardKinds } from '@/domain/detection/standardKinds'
-import { change, dictItems, gaps } from '@/kit/form'
+import { change, dictItems, enterInto, gaps } from '@/kit/form'
 import { orNothing } from '@/kit/load'
 import { detectionForm } from '../frame/detectionForm'
 import { wantsNoProblem } from '../frame/formTable'
@@ -83,6 +83,9 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     nearby: isNew && !kind.withoutNearby ? { take: (near, record) => change(tower, record, placeOf(near)) } : undefined,
     verdict: record => verdictOf(kind, record),
     async prepare(record) {
+      const { managerId, managerName } = record
+      // he was only proposed, and may not be the usual one any more when this record gets through
+      if (isNew && managerId) enterInto(record, { managerId, managerName })
       voltageGradeStr = await gradeOf(record)
       await kind.prepare?.(record)
     },

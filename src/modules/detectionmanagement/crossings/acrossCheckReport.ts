@@ -4,7 +4,7 @@ import type { DictItem } from '@/core/dicts'
 import { notice, toast } from '@/core/feedback'
 import { http } from '@/core/http'
 import { store } from '@/core/refusals'
-import { reopening, returnTo } from '@/core/screens'
+import { back, openedFor, reopening, returnTo } from '@/core/screens'
 import { isLost } from '@/core/upload'
 import { byId, recordDraft } from '@/kit/saving'
 import { type Check, dictItems, type Field, passes } from '@/kit/form'
@@ -48,6 +48,7 @@ export interface CheckParams {
 export function acrossCheckReportCtrl({ item, point: listed }: CheckParams) {
   const point = shallowRef<CrossingPoint>()
   const reopenWith = reopening()
+  const { broughtBack } = openedFor().life
   let types: readonly DictItem[] = []
   let standards: Standard[] | undefined
 
@@ -147,8 +148,8 @@ export function acrossCheckReportCtrl({ item, point: listed }: CheckParams) {
       void draft.sendFiles()
       // the list of points shows nothing of it
       toast('保存成功！', 'middle')
-      returnTo('acrossCheck')
     },
+    leave: () => (broughtBack ? back() : returnTo('acrossCheck')),
   })
   const submit = save.by(async () => {
     const checks: Check[] = [

@@ -6,6 +6,8 @@ export const fresh = () => ({
   /** When and where the user has checked in. */
   signDateStr: '',
   addr: '',
+  /** That place as the phone knows it: without signal its address is only found when the record goes out. */
+  signedAt: undefined as Position | undefined,
   /** Where the user was when he first submitted it. */
   at: undefined as Position | undefined,
   /** The tower, or several: "id1,id2," and "name1——name2". */

@@ -336,6 +336,20 @@ test("a task's record carries labels and the task's own tower, also when the for
   expect(finished.rows.slice(0, 2).map(row => finished.look(row).right)).toEqual(['合格', '不合格'])
 })
 
+test('who has checked in without signal, and sends from the office, sends the address of his tower', async () => {
+  const screen = await mission()
+  const locate = 'GET /Location/getPosition'
+  answer(locate, silence)
+  context.lastPosition = { latitude: 36.66, lontitude: 117.05 }
+  await filledIn(screen)
+  await settled()
+  client.fix = { ...client.fix, latitude: 36.1 }
+  context.lastPosition = { latitude: 36.1, lontitude: 117.05 }
+  answer(locate, ({ latitude }) => yes({ latitude, lontitude: '117.05', addr: `at ${latitude}` }))
+  await screen.submit()
+  expect(asked(finish)?.location).toBe(encodeURIComponent('at 36.66'))
+})
+
 test('a dictionary that is refused opens an empty sheet', async () => {
   const screen = await mission()
   answer('POST /xunjian/findListByDictType', () => ({ status: '0', t: [{ label: 'x', value: '1' }] }))

@@ -6,7 +6,7 @@ import { alert, toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { getPosition } from '@/core/position'
+import { placeNow } from '@/domain/towers/nearChoice'
 import { byId, recordDraft } from '@/kit/saving'
 import type { Rows } from '@/kit/list'
 import { enterInto, type Field } from '@/kit/form'
@@ -111,15 +111,15 @@ export function kpiForm(kind: KpiFormKind) {
    */
   async function qiandao() {
     const signDateStr = getNowFormatDate()
-    enterInto(draft.form, { signDateStr, addr: '', at: undefined })
+    enterInto(draft.form, { signDateStr, addr: '', signedAt: undefined, at: undefined })
     void noteAddress(signDateStr)
     const earlier = latestPhoto()
     if ((await draft.photos.take()) && earlier) await draft.photos.drop(earlier)
   }
   async function noteAddress(signDateStr: string) {
-    const { addr = '' } = await getPosition()
+    const signedAt = await placeNow()
     // the user may have checked in anew meanwhile
-    if (draft.form.signDateStr === signDateStr) enterInto(draft.form, { addr })
+    if (draft.form.signDateStr === signDateStr) enterInto(draft.form, { addr: signedAt.addr ?? '', signedAt })
   }
 
   // ---- saving

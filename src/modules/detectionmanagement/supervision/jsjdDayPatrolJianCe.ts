@@ -276,6 +276,9 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     const saysNothing = !photos.photos.length && !draft.form.instructions.trim()
     if (!passes(gaps(fields.value, draft.form), text => notice(text, 1100))) return
     if (!passes([[saysNothing, '检测说明和检测照片不可都为空！']], 'notice')) return
+    // one in words alone has the time of its first try
+    const { detectionTime } = draft.form
+    if (!item.patrolRecordId && !entered().includes('detectionTime')) enterInto(draft.form, { detectionTime })
     await saves[type]().catch(failure => tellFailed(failure, () => toast('请求失败！', 'bottom')))
   })
 

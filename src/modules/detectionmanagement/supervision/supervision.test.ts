@@ -366,6 +366,20 @@ test.each([
   expect(sent().at(-1)).toMatchObject({ status: '2', detectionTime: time })
 })
 
+test('a detection in words alone that waits overnight is still one of its day', async () => {
+  answer('GET /offLineJsjdDay/offLineTowers', () => yes({ parametersList: [] }, '1'))
+  vi.setSystemTime(new Date(2027, 0, 4, 15))
+  const monday = await formAt()
+  enterInto(monday.draft.form, { instructions: '正常' })
+  client.network = 'none'
+  await monday.saveRecord('2')
+  monday.leave()
+  client.network = 'wifi'
+  vi.setSystemTime(new Date(2027, 0, 5, 8))
+  await (await formAt()).saveRecord('2')
+  expect(sent().at(-1).detectionTime).toBe('2027-01-04 15:00:00')
+})
+
 test('a record whose answer got lost is looked up, and saved once', async () => {
   const { saveRecord, fill, answered } = await formAt()
   fill()

@@ -16,8 +16,9 @@ import {
   tapSheet,
   unconfirmed,
 } from '../../../../test/client'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { gotoNamed, stack, type StateName } from '@/core/screens'
+import { draftsNamed } from '@/kit/draft/keptDraft'
 import { code, issue, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import { refusal } from '../../../../demo/refusals'
 import { endClient, open as openForm } from '../../../../test/forms'
@@ -287,6 +288,27 @@ test.each([
     expect(shownScreen()?.name).toBe('cksqdmx')
   },
 )
+
+test.each([
+  ['saveCkRecord', 'materialCk', materialCkCtrl, line(1, 'wz-clamp', 1), 11],
+  ['saveCkRecordByCargo', 'cargoCk', cargoCkCtrl, line(2, 'wz-damper', 2), 2],
+  ['saveSubMaterialRk', 'subCk', subCkCtrl, line(3, 'wz-bolts', 12), 21],
+] as const)('%s: what is issued anew does not wait to be issued once more', async (name, state, open, of, serial) => {
+  const key = `POST /MeterialCKrecord/${name}`
+  answer(key, silence)
+  for (const isFirst of [true, false]) {
+    const screen = await openLine(state, open, of)
+    await scan(screen, serial)
+    await save(screen)
+    await said()
+    if (isFirst) await tapSheet('先做别的')
+    screen.leave()
+    answer(key)
+    vi.setSystemTime(Date.now() + 120_000)
+  }
+  expect(question()?.title).toBe('出库成功')
+  expect(draftsNamed('')).toEqual([])
+})
 
 test('who comes back after the client has ended reads that his item has left', async () => {
   const key = 'POST /MeterialCKrecord/saveQuickCkRecord'

@@ -502,6 +502,20 @@ test('the totals of a quick application are never those of rows that could not b
   expect(await said('取消')).toEqual({ title: ' 申请单确认', text: '\t螺栓\t:\t5' })
 })
 
+test('after a refusal the list shows what still waits for its application', async () => {
+  const list = await opened(quickCkListCtrl)
+  answer('POST /MeterialCKrecord/getQuickCkList', () => ({ status: '0', t: [{ bMaterialInfo: { id: 'a' } }] }))
+  answer('GET /MeterialCKrecord/saveQuickApply', () => {
+    answer('POST /MeterialCKrecord/getQuickCkList')
+    return { status: '1' }
+  })
+  await settled(tapButton(list.buttons(), '生成申请单'))
+  await said()
+  expect((await said()).title).toBe('操作失败')
+  await settled()
+  expect(list.rows).toEqual([])
+})
+
 test('who has taken nothing out yet is sent to scan first', async () => {
   answer('POST /MeterialCKrecord/getQuickCkList', () => ({ status: '1', flag: '暂无数据' }))
   const list = await opened(quickCkListCtrl)

@@ -453,6 +453,17 @@ test('an application that was approved since the list was loaded is not cancelle
   expect(list.rows.find(({ id }) => id === 'ep-1')).toMatchObject({ status: '4' })
 })
 
+test('an application that was cancelled leaves its list, whatever words the service has for it', async () => {
+  const key = 'POST /uavMaterialApp/cancleRepair'
+  const { [key]: cancel } = client.answers
+  answer(key, (...call) => (cancel(...call), { status: '0', flag: '消单完成' }))
+  const list = await opened(repairApplyCtrl)
+  await tapButton(list.actions(list.rows.find(({ id }) => id === 'ep-1')!), '消单', '确定')
+  await settled()
+  expect(question()?.text).toBe('消单完成')
+  expect(list.rows.find(({ id }) => id === 'ep-1')).toBeUndefined()
+})
+
 test('an application that was approved since its detail was opened is not cancelled from there', async () => {
   const detail = await opened(() => repairDetailCtrl({ repairId: 'ep-1' }))
   repairs(client.world)[0].status = '4'

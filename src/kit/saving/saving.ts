@@ -298,9 +298,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** Example: an item could not be issued, and was put aside. Issued anew, it must not wait there any more. */
   async function takePlaceOf(earlier: Attempt, left: Partial<KeptDraft> & { name: string }, args: A) {
-    const now = await attemptOf(args)
-    if (!form || earlier.page !== undefined || earlier.about !== now.about) return
-    const [before, here] = [earlier, now].map(({ args, sent }) => sortedJson([args, sent]))
+    if (!form || earlier.page !== undefined || earlier.about !== JSON.stringify(how.about?.(...args))) return
+    const [before, here] = [earlier, await attemptOf(args)].map(({ args, sent }) => sortedJson([args, sent]))
     const question = '上次没有提交成功的内容还在未提交的记录中，由本次提交代替吗？'
     const isSame = before === here && !filesIn(left).length
     if (!isSame && !(await confirm('提示', question, { ok: '代替', cancel: '都保留' }))) return

@@ -34,6 +34,11 @@ test.each([
   expect(question()?.text).toBe(said)
 })
 
+test('an answer that names no status leaves a save in doubt, and does not read as saved', () => {
+  expect(() => judgeSave({ t: undefined, flag: '保存成功' }, { success: ['0', '1'] })).toThrow()
+  expect([question(), toasts()]).toEqual([undefined, ['服务器返回了无法识别的内容，请稍后再试!']])
+})
+
 test('a list that the server failed to make does not look empty', async () => {
   answer('GET /list', ({ status }) => ({ status, t: '没有数据' }))
   const page = (status: string) => materialPage(1, { method: 'get', url: '/list', params: { status } })

@@ -68,7 +68,7 @@ test('a damaged drone is reported with photos, passed with a case number, regist
   await tap(detail, /^接收$/)
   await detail.getByRole('button', { name: '接收' }).first().waitFor({ state: 'detached' })
   await tap(pilot, '返回')
-  await screenOf(pilot, 'repairApply').getByText('已完成').first().click()
+  await screenOf(pilot, 'repairApply').getByText('已结束').first().click()
   await rowWith(screenOf(pilot, 'repairApply'), reason).waitFor()
 
   const world = demoWorld()

@@ -5,7 +5,7 @@ import { judgeSave, type SaveRules, systemError } from '@/domain/material/answer
 import { scanLabel } from '@/domain/material/labels'
 import { type Signature, signFirst, type SignFor, signForm } from './signature'
 import { format } from '@/kit/dates/format'
-import { byId, recordDraft } from '@/kit/saving'
+import { alike, byId, recordDraft } from '@/kit/saving'
 import { changeRows, type Rows, rowsWith } from '@/kit/list'
 import { enterInto, type Field, nameRow } from '@/kit/form'
 import { unlessLost } from '@/kit/load'
@@ -24,7 +24,7 @@ interface Applied {
   /** The ids of lines that the user has taken out. */
   removed?: string[]
   remark: string
-  /** The application's number. It is made at the first try, and all further ones send the same. */
+  /** The application's number. It is made anew for each try: one that never arrived has left its own to the next. */
   mcode?: string
   signature?: Signature
   /** The lines whose quantity the user has changed, by their `mcrId`. */
@@ -165,13 +165,19 @@ export function application(kind: ApplicationKind) {
     const gone = [...repeated, ...scanned.filter(({ id }) => !repeated.some(other => other.id === id))]
     return !gone.length || void alert('提示', `${gone.map(({ name }) => name).join('、')}已不可申请，请删除后提交。`)
   }
+  const identity = {
+    sent: () => draft.form.mcode,
+    list: async (number?: string) => rowsWith(numbersIn(await kind.latest()), { number }),
+    isOwn: () => true,
+    shows: ({ number = '' }: { number?: string }) => number,
+  }
   const saveRecord = draft.saving({
     wait: '保存中 请稍后...',
     async prepare() {
       const { form } = draft
       // not in `save`: an earlier try may have arrived and lowered the stock. `prepare` runs only if none has arrived
       if (!(await areAllFree()) || !(await isAllInStock())) return false
-      if (!isNumberedToday()) enterInto(form, { mcode: await kind.number() })
+      enterInto(form, { mcode: await kind.number() })
       return !!form.mcode || void alert('提示', '未能获取申请单号，请重试！')
     },
     async send() {
@@ -186,10 +192,8 @@ export function application(kind: ApplicationKind) {
     },
     // the next one would repeat the same items
     single: !!kind.repeats?.length,
-    lookUp: byId(
-      async number => rowsWith(numbersIn(await kind.latest()), { number }),
-      () => draft.form.mcode,
-    ),
+    // the next application may have got the same number of the server's: the user is asked then
+    lookUp: kind.shownNumber ? alike(identity) : byId(identity.list, identity.sent),
     settled: () => toast('保存成功！', 'middle'),
     leave: () => kind.leave(),
   })

@@ -1,6 +1,6 @@
 import { alert, busy, confirm, toast } from '@/core/feedback'
-import { http, ok, tellFailed } from '@/core/http'
-import { refusalText } from '@/core/refusals'
+import { http, tellFailed } from '@/core/http'
+import { hasStored, refusalText } from '@/core/refusals'
 import { ask } from '@/core/screens'
 import { enterInto } from '@/kit/form'
 
@@ -26,7 +26,7 @@ export async function askSignature({ goFlag = '1', name, state }: SignFor): Prom
     const request = { method: 'post', url, json: { base64Str }, timeout: 60_000, quiet: true } as const
     try {
       const answer = await busy('', () => http<string | undefined>(request))
-      if (!ok(answer, '0') || !answer.t) return void alert('签名失败！', refusalText(answer))
+      if (!hasStored(answer, '0', true) || !answer.t) return void alert('签名失败！', refusalText(answer))
       toast('签名成功！', 'middle')
       return answer.t
     } catch (failure) {

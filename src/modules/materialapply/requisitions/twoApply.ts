@@ -4,7 +4,7 @@ import { alert } from '@/core/feedback'
 import { handSignature } from '@/domain/approvals/signatures'
 import { lineChecks, linesField, type MaterialLine, materialLines } from '@/domain/material/lines'
 import type { MaterialGroup } from '@/domain/material/tree'
-import { byId, recordDraft } from '@/kit/saving'
+import { alike, byId, recordDraft } from '@/kit/saving'
 import { allPages, rowsWith } from '@/kit/list'
 import { enterInto, type Field, gaps, membersOf, passes, withComputed } from '@/kit/form'
 import { loadOnce } from '@/kit/load'
@@ -12,7 +12,7 @@ import { currentStatus } from '../workflow/assumed'
 import { applying } from './applying'
 import { formTwoApp, saveApplyTwoApp, type TwoForm } from './assumed'
 import { areaItems, changingField, checkMater, treeOf, typeItems, useTypes, withoutQuantities } from './choices'
-import { editable, ownPage } from './requests'
+import { editable, ownPage, type Requisition } from './requests'
 
 const [temporary, standing] = useTypes.map(use => use.value)
 const never = '2099-12-31'
@@ -123,6 +123,23 @@ export function twoApplyCtrl(id?: string) {
     changed: () => checkMater(draft.form.materialLists, draft.form),
   })
 
+  const identity = {
+    sent: () => ({ materialCode: materialCode.value, rootName: draft.form.rootName }),
+    async list({ materialCode, rootName }: { materialCode: string; rootName: string }) {
+      const listed = rowsWith(await allPages(pageNo => ownPage(pageNo, materialCode)), { materialCode })
+      if ('refused' in listed) return listed
+      // a new one that never arrived has left its number to the next
+      if (!id) return { rows: listed.rows.filter(row => (row.rootName ?? '') === rootName) }
+      // a returned requisition is listed too: the save has arrived once it is no longer "returned"
+      const isTold = listed.rows.every(row => row.currentStatus)
+      return isTold
+        ? { rows: listed.rows.filter(row => row.currentStatus !== currentStatus.returned) }
+        : { refused: '' }
+    },
+    // the next one may have been applied for in the same words: the user is asked then
+    isOwn: () => true,
+    shows: ({ materialCode, rootName }: Requisition) => [materialCode, rootName].filter(Boolean).join(' '),
+  }
   const apply = applying(draft, {
     single: !!id,
     /** Colleagues who have opened the form since have been given the same number: a new requisition takes the next. */
@@ -143,20 +160,7 @@ export function twoApplyCtrl(id?: string) {
         form.materialLists,
       )
     },
-    lookUp: byId(
-      async ({ materialCode, rootName }) => {
-        const listed = rowsWith(await allPages(pageNo => ownPage(pageNo, materialCode)), { materialCode })
-        if ('refused' in listed) return listed
-        // a new one that never arrived has left its number to the next
-        if (!id) return { rows: listed.rows.filter(row => (row.rootName ?? '') === rootName) }
-        // a returned requisition is listed too: the save has arrived once it is no longer "returned"
-        const isTold = listed.rows.every(row => row.currentStatus)
-        return isTold
-          ? { rows: listed.rows.filter(row => row.currentStatus !== currentStatus.returned) }
-          : { refused: '' }
-      },
-      () => ({ materialCode: materialCode.value, rootName: draft.form.rootName }),
-    ),
+    lookUp: id ? byId(identity.list, identity.sent) : alike(identity),
   })
   return {
     title: '领用申请',

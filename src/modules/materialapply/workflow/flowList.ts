@@ -1,11 +1,11 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
-import { refusalText, refusedInWords } from '@/core/refusals'
+import { alertRefusal, refusalText, store } from '@/core/refusals'
 import { goto } from '@/core/screens'
 import { markMessage, materialPage, storePage, systemError } from '@/domain/material/answers'
 import { spokenTime } from '@/kit/dates/format'
-import { type Actions, allPages, counted, listScreen, sendAndTell } from '@/kit/list'
+import { type Actions, allPages, counted, listScreen, orShownAnew, sendAndTell } from '@/kit/list'
 import { orNothing } from '@/kit/load'
 import { subjectOf } from '../applications/papers'
 import { delayNumber, delayOf } from '../requisitions/requests'
@@ -116,12 +116,9 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     return own.rows?.find(isIt)?.currentStatus === currentStatus.passed
   }
   async function withdraw({ id }: FlowRow) {
-    const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
-    // no status is known to mean success: words of a failure are a refusal. With a status other than "0", any words are
-    const hasOtherStatus = (answer.status ?? '') !== '' && !ok(answer, '0')
-    const refusal = hasOtherStatus || refusedInWords(answer) ? refusalText(answer) : ''
-    const text = refusal || ((await hasPassed(id)) ? '该申请已审批通过，未能撤回！' : '撤回成功！')
-    void alert('提示', text)
+    const request = { method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000, success: null } as const
+    if (await loading(() => store(request, alertRefusal)))
+      void alert('提示', (await hasPassed(id)) ? '该申请已审批通过，未能撤回！' : '撤回成功！')
     return true // also after a refusal: the list is loaded again
   }
   async function removeItem({ id }: FlowRow) {
@@ -138,7 +135,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
       isOwnAnd(currentStatus.running) && {
         label: '撤回',
         confirm: ['提示信息', withdrawal.question],
-        run: () => withdraw(row),
+        run: () => orShownAnew(() => withdraw(row)),
         after: 'reload',
       },
       isOwnAnd(currentStatus.returned) && {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { Reply } from '../../../../demo/answers'
 import { receiptLine, receipts } from '../../../../demo/materials/receipts'
 import { labelText } from '../../../../demo/materials/stock'
@@ -11,15 +11,18 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
   tapSheet,
+  toasts,
   unconfirmed,
 } from '../../../../test/client'
 import { endClient, open as openForm } from '../../../../test/forms'
-import { goto } from '@/core/screens'
+import { type Aside, goto, stack } from '@/core/screens'
+import { draftsNamed, openDraft } from '@/kit/draft/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { rkgllbCtrl } from './rkgllb'
 import { rkSqCtrl } from './rkSq'
@@ -155,6 +158,12 @@ test('sub-materials are topped up on the scanned item alone, and a failed look-u
     await told(ctrl.save(), rkNum === '8' ? '物资数量应小于待入库数量：7' : '物资数量为正整数')
   }
   ctrl.form.rkNum = '007'
+  answer('POST /Material/saveSubMaterial', () => ({ status: '1' }))
+  await told(ctrl.save(), '当前库存：50\n入库数量：7')
+  await told(undefined, '请确认参数')
+  expect(ctrl.form.saveCheck).toBe(true)
+  answer('POST /Material/saveSubMaterial')
+  await ctrl.scanMaterial()
   answer('GET /Material/getSubMaterialInfo', silence)
   await told(ctrl.save(), '当前库存：50\n入库数量：7')
   await told(undefined, '当前库存数为:57')
@@ -225,4 +234,25 @@ test('a box whose save got no answer is not counted twice, and raises no questio
   await tapSheet('已经成功')
   await told(undefined, '上次提交的内容已保存，本次内容没有提交，请核对。')
   expect(askedAll('POST /Material/saveSubMaterial')).toHaveLength(2)
+})
+
+test('a receipt that never arrived is not taken for the next, which got its number and has the same remark', async () => {
+  const key = 'POST /Material/saveRkSq'
+  answer(key, silence)
+  for (const isFirst of [true, false]) {
+    goto('rkSq')
+    const { ctrl, leave } = openScreen(() => rkSqCtrl(), stack.at(-1)!.life)
+    await settled()
+    enterInto(ctrl.form, { remark: '秋检备品', materialLists: [{ mId: 'wz-clamp', infoName: '悬垂线夹', rNum: 2 }] })
+    await settled(ctrl.save())
+    if (isFirst) await tapSheet('先做别的')
+    leave()
+    answer(key)
+    vi.setSystemTime(Date.now() + 600_000)
+  }
+  expect(toasts()).toEqual(['保存成功！'])
+  openDraft(draftsNamed('left')[0] as Aside)
+  openScreen(() => rkSqCtrl(), stack.at(-1)!.life)
+  await settled()
+  expect(sheet()).toEqual([expect.stringContaining('秋检备品'), '不是，再次提交', '先做别的'])
 })

@@ -9,7 +9,7 @@ import { closeSaved, materialLoad, materialSave, systemError } from '@/domain/ma
 import { payloadOf, storeQuery } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
-import { byId, keepEntered, repeatable } from '@/kit/saving'
+import { alike, keepEntered, repeatable } from '@/kit/saving'
 import { allPages, rowsWith } from '@/kit/list'
 import { type Field, gaps, nameRow, passes, renew } from '@/kit/form'
 import { loadOnce } from '@/kit/load'
@@ -102,11 +102,14 @@ export function rkSqCtrl(item?: Receipt) {
     },
     lookUp: id
       ? repeatable
-      : byId(
+      : alike({
+          sent: () => ({ mCode: form.materialCode, remark: form.remark }),
           // two users who have begun in the same moment get the same number: the remark tells their receipts apart
-          async ({ mCode, remark }) => rowsWith(await receipts(), { mCode, remark }),
-          () => ({ mCode: form.materialCode, remark: form.remark }),
-        ),
+          list: async ({ mCode, remark }) => rowsWith(await receipts(), { mCode, remark }),
+          // one that never arrived has left its number to the next: if that has the same remark, the user is asked
+          isOwn: () => true,
+          shows: ({ mCode, remark }) => `${mCode} ${remark}`,
+        }),
     settled: closeSaved,
   })
 

@@ -28,8 +28,9 @@ export function subRkCtrl(line: ReceiptLine) {
     /** Returns the stock after the save. It is a text, because the number 0 would count as a refusal. */
     async send(params) {
       const answer = await http({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 60_000 })
-      if (!hasStored(answer, '0') || !answer.t) return void alert('入库失败', withReason('请确认参数', answer))
-      return String(Number(stock()) + Number(params.sMNum))
+      if (hasStored(answer, '0') && answer.t) return String(Number(stock()) + Number(params.sMNum))
+      form.saveCheck = true
+      void alert('入库失败', withReason('请确认参数', answer))
     },
     lookUp: {
       sent: ({ mCId }) => ({ mCId, before: stock() }),

@@ -395,6 +395,16 @@ test.each(['saveFujian', 'updateRkStatus'])(
   },
 )
 
+test('the attachments of a booked inbound are recorded once, whatever words the store has for that', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 36)
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  await complete(ctrl)
+  answer('GET /Material/saveFujian', () => ({ status: '0', t: '附件已保存' }))
+  await settled(ctrl.save())
+  expect(question()).toBeUndefined()
+})
+
 test('the attachments of a booked inbound wait until the user has logged in again', async () => {
   const ctrl = await open({}, '扫码入库')
   await scan(ctrl, 36)

@@ -16,8 +16,9 @@ import {
   tapSheet,
   unconfirmed,
 } from '../../../../test/client'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { gotoNamed, stack, type StateName } from '@/core/screens'
+import { draftsNamed } from '@/kit/draft/keptDraft'
 import { code, issue, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import { refusal } from '../../../../demo/refusals'
 import { endClient, open as openForm } from '../../../../test/forms'
@@ -288,6 +289,27 @@ test.each([
   },
 )
 
+test.each([
+  ['saveCkRecord', 'materialCk', materialCkCtrl, line(1, 'wz-clamp', 1), 11],
+  ['saveCkRecordByCargo', 'cargoCk', cargoCkCtrl, line(2, 'wz-damper', 2), 2],
+  ['saveSubMaterialRk', 'subCk', subCkCtrl, line(3, 'wz-bolts', 12), 21],
+] as const)('%s: what is issued anew does not wait to be issued once more', async (name, state, open, of, serial) => {
+  const key = `POST /MeterialCKrecord/${name}`
+  answer(key, silence)
+  for (const isFirst of [true, false]) {
+    const screen = await openLine(state, open, of)
+    await scan(screen, serial)
+    await save(screen)
+    await said()
+    if (isFirst) await tapSheet('先做别的')
+    screen.leave()
+    answer(key)
+    vi.setSystemTime(Date.now() + 120_000)
+  }
+  expect(question()?.title).toBe('出库成功')
+  expect(draftsNamed('')).toEqual([])
+})
+
 test('who comes back after the client has ended reads that his item has left', async () => {
   const key = 'POST /MeterialCKrecord/saveQuickCkRecord'
   failOver(key)
@@ -478,6 +500,20 @@ test('the totals of a quick application are never those of rows that could not b
   answer(key, listed(5))
   await settled(list.buttons()[2].tap())
   expect(await said('取消')).toEqual({ title: ' 申请单确认', text: '\t螺栓\t:\t5' })
+})
+
+test('after a refusal the list shows what still waits for its application', async () => {
+  const list = await opened(quickCkListCtrl)
+  answer('POST /MeterialCKrecord/getQuickCkList', () => ({ status: '0', t: [{ bMaterialInfo: { id: 'a' } }] }))
+  answer('GET /MeterialCKrecord/saveQuickApply', () => {
+    answer('POST /MeterialCKrecord/getQuickCkList')
+    return { status: '1' }
+  })
+  await settled(tapButton(list.buttons(), '生成申请单'))
+  await said()
+  expect((await said()).title).toBe('操作失败')
+  await settled()
+  expect(list.rows).toEqual([])
 })
 
 test('who has taken nothing out yet is sent to scan first', async () => {

@@ -29,7 +29,8 @@ export function quickCkListCtrl() {
   const apply = saving({
     async send() {
       const answer = await http(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
-      return (hasStored(answer, '0') && !!answer.t) || void alert('操作失败', withReason('请联系管理员', answer))
+      if (hasStored(answer, '0') && answer.t) return true
+      void alert('操作失败', withReason('请联系管理员', answer)).then(() => loading(screen.list.refresh))
     },
     // an item leaves the list once there is an application for it
     lookUp: byId(async () => {

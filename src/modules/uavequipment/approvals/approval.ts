@@ -1,6 +1,5 @@
 import { computed, reactive, shallowRef, toRaw } from 'vue'
 import { context } from '@/core/context'
-import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { keepEntered, stepTaken, tookNext } from '@/kit/saving'
@@ -185,7 +184,7 @@ export function approvalCtrl(params: ApprovalParams) {
     officeId: context.user.office?.id,
     companyId: context.user.company?.id,
     applyType,
-    lyDate: getNowFormatDate(),
+    lyDate: kept.moment().time,
     remarks: form.remarks,
     saveType: form.saveType,
     matList: groups,

@@ -15,7 +15,6 @@ road('a requisition is granted', {
   },
   save: ({ pass }) => saveSigned(pass),
   record: 'POST /uavMaterialApp/saveApproval',
-  sentNow: ['lyDate'],
   overtakes(world) {
     const json = {
       id: 'er-3',

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { alert } from '@/core/feedback'
 import { http } from '@/core/http'
-import { byId, type KeptForm, type recordDraft, repeatable, saving } from '@/kit/saving'
+import { alike, byId, type KeptForm, type recordDraft, repeatable, saving } from '@/kit/saving'
 import { changeRows, type Rows, rowsWith } from '@/kit/list'
 import { saveType } from './assumed'
 import { equipmentRequest, knownBefore, post, store, storingWait, waiting } from './service'
@@ -123,10 +123,13 @@ interface Applying extends Omit<Submitting, 'settled'> {
 export function applying({ draft, id, operation, record, applications, settled, ...how }: Applying) {
   const { number, takeNumber } = applyNumber(!id)
   const prepare = async () => (!how.prepare || (await how.prepare())) && (!!id || takeNumber())
-  const byNumber = byId(
-    async (sent: string) => rowsWith(await applications(), { number: sent }),
-    () => number.value,
-  )
+  const byNumber = alike({
+    sent: () => number.value,
+    list: async sent => rowsWith(await applications(), { number: sent }),
+    // one that never arrived may have left its number to the next: the user is asked then
+    isOwn: () => true,
+    shows: ({ number: listed = '' }) => listed,
+  })
   return {
     number,
     /** Keeps the application for later, without a signature. */

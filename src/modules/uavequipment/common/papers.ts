@@ -8,7 +8,7 @@ export const repairStages = [
   { code: '1', label: '待提交', due: true, statuses: ['0', '3'] },
   { code: '2', label: '处理中', statuses: ['1', '2', '4'] },
   { code: '3', label: '待接收', due: true, statuses: ['5', '6'] },
-  { code: '4', label: '已完成', statuses: ['7'] },
+  { code: '4', label: '已结束', statuses: ['7'] },
 ]
 export const scrapStages = [
   { code: '1', label: '待提交', due: true, statuses: ['0', '3'] },

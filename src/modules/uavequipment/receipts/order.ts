@@ -8,9 +8,9 @@ import { scanPerson } from '@/domain/material/person'
 import { byId, saving } from '@/kit/saving'
 import { loadOnce, orNothing } from '@/kit/load'
 import { type IssuedRow, rowName } from '../common/groups'
-import { deviceStatus, statusesOf } from '../common/scanning'
-import { knownBefore, recordOf, store, storingWait } from '../common/service'
+import { knownBefore, recordOf, rowsOf, store, storingWait } from '../common/service'
 import { closePad, signAndSave, signingWait, storeSigned } from '../common/signing'
+import type { OwnDevice } from '../storeIn/assumed'
 import { receiptStatus, signTypes } from './assumed'
 import { passedOn, signedOrder } from './signCircle'
 
@@ -94,15 +94,19 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
     settled: (_saved, { name = '' }) => toast(`保存成功！接收人：${name}`, 'middle'),
     leave: () => returnTo('signCircle'),
   })
-  /** The devices that are back in store. They go out with the order all the same: the service wants it whole. */
-  async function backInStore() {
-    const devices = asList(order.value.modelList).flatMap(row =>
-      asList(row.materialList).flatMap(({ tdCode = '', serialNo = '' }) =>
-        tdCode ? { tdCode, name: `${rowName(row)} ${serialNo}`.trim() } : [],
+  /**
+   * The devices that are no longer the user's: back in store, scrapped or lost. They go out with the order all the same: the
+   * service wants it whole.
+   */
+  async function goneSince() {
+    const own = await orNothing(loading(() => rowsOf<OwnDevice>('queryMaterial', { userId: context.user.id })))
+    if (!own?.rows?.every(({ tdCode }) => tdCode)) return []
+    const codes = own.rows.map(({ tdCode }) => tdCode)
+    return asList(order.value.modelList).flatMap(row =>
+      asList(row.materialList).flatMap(({ tdCode, serialNo = '' }) =>
+        tdCode && !codes.includes(tdCode) ? `${rowName(row)} ${serialNo}`.trim() : [],
       ),
     )
-    const statuses = await orNothing(loading(() => statusesOf(devices.map(({ tdCode }) => tdCode))))
-    return devices.filter((_, at) => statuses?.[at] === deviceStatus.inStore).map(({ name }) => name)
   }
   return {
     title,
@@ -119,8 +123,8 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
             })
             if (!person) return
             const what = `流转对象：${person.name ?? ''}\n流转设备出库单号：${order.value.ckNo ?? ''}`
-            const returned = await backInStore()
-            const emphasis = returned.length ? `其中已归还入库：${returned.join('、')}` : undefined
+            const gone = await goneSince()
+            const emphasis = gone.length ? `其中已不在您名下：${gone.join('、')}` : undefined
             if (await confirm('请确认', what, { emphasis })) await passOn(person, order.value.modelList)
           })
         : undefined,

@@ -100,8 +100,8 @@ test('an order can be signed for also where the service knows but one status of 
 })
 
 test('an order goes to the colleague whose code is scanned, with all its devices as they came', async () => {
-  // one of them is back in store, and his colleague would sign for it
-  storeOutOrders(client.world)[0].devices.push('ed-16')
+  // one of them is back in store, one scrapped and one lost, and his colleague would sign for them
+  storeOutOrders(client.world)[0].devices.push('ed-16', 'ed-34', 'ed-36')
   const { ctrl: order } = await opened(() => orderCtrl({ view: 'passingOn', ckId: 'eo-1' }))
   async function scan(text: string) {
     client.script['BarcodeScanner scan'] = { text }
@@ -116,7 +116,7 @@ test('an order goes to the colleague whose code is scanned, with all its devices
   await scan(personCode('u-xuming'))
   expect(question()).toMatchObject({
     text: '流转对象：徐明\n流转设备出库单号：CK20260001',
-    emphasis: '其中已归还入库：DC-300 电池 SN2600016',
+    emphasis: '其中已不在您名下：DC-300 电池 SN2600016、FX-300 四旋翼 SN2600036、FX-200 四旋翼 SN2600034',
   })
   await tapQuestion('取消')
   expect(askedAll(passOn)).toEqual([])

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { confirm, once, toast } from '@/core/feedback'
-import { type Answer, ok, tellFailed } from '@/core/http'
-import { alertRefusal, isTaken, refusalText } from '@/core/refusals'
+import { type Answer, tellFailed } from '@/core/http'
+import { alertRefusal, hasStored, isTaken, refusalText } from '@/core/refusals'
 import { back, goto, returnTo } from '@/core/screens'
 import { byId, saving } from '@/kit/saving'
 import { isSafeToDelete } from '@/kit/form'
@@ -70,7 +70,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     wait: storingWait,
     async send(modelList: RepairApplication['modelList']) {
       const answer = await sendRecord('qbjsMaterial', { json: { id, modelList } })
-      if (!ok(answer, '0')) {
+      if (!hasStored(answer, '0', true)) {
         toast(refusalText(answer) || '接收失败！', 'bottom')
         return void back()
       }

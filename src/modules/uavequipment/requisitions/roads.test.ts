@@ -16,7 +16,6 @@ road('drones are applied for, with a signature', {
     enterInto(draft.form, { groups: [{ typeName: drone.typeName, modelList: [{ ...drone, materialNum: 2 }] }] }),
   save: ({ submit }) => saveSigned(submit),
   record: 'POST /uavMaterialApp/saveApply',
-  sentNow: ['lyDate'],
 })
 road('a kept requisition is changed and submitted', {
   as: 'chenfei',
@@ -25,7 +24,6 @@ road('a kept requisition is changed and submitted', {
   changes: ({ draft }) => enterInto(draft.form, { applyType: '2' }),
   save: ({ submit }) => saveSigned(submit),
   record: 'POST /uavMaterialApp/saveApply',
-  sentNow: ['lyDate'],
   meanwhile: world => Object.assign(requisitionOf(world, 'er-4')!, { reason: '新飞手集中培训' }),
   single: true,
 })

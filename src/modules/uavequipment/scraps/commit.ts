@@ -38,7 +38,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     about: (id: string) => id,
     // handed in from elsewhere, it may have been approved by now
     prepare: () => showsTheSame(() => record.value.status, readAgain),
-    send: (id: string) => act('commitScrap', id),
+    send: async (id: string) => (await act('commitScrap', id)) || void leave(),
     lookUp: findSubmitted(
       async () => (kind ? ownScraps(kind) : { refused: '' }),
       (id: string) => id,

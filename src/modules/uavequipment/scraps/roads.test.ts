@@ -1,7 +1,8 @@
 import { enterInto } from '@/kit/form/entries'
 import { road, shot } from '../../../../test/roads'
+import { scrapOf } from '../../../../demo/equipment/scraps'
 import { codeText } from '../../../../demo/equipment/stock'
-import { client } from '../../../../test/client'
+import { client, shownScreen } from '../../../../test/client'
 import { saveSigned } from '../../../../test/signature'
 import { bfAddApplyCtrl } from './application'
 import { commitCtrl } from './commit'
@@ -29,9 +30,10 @@ road('a drone is to be scrapped, with a signature', {
 })
 road('a saved application is handed in', {
   as: 'chenfei',
-  state: 'bfOrderCommit',
   open: () => commitCtrl({ item: '1', scrapId: 'ez-5', brief: true }),
   save: ({ commitScrap }) => commitScrap(),
+  // refused or not, it leads to the list: the user sees it there
+  isDone: () => shownScreen()?.name === 'dsApply' && scrapOf(client.world, 'ez-5')!.status === '1',
   record: 'POST /uavMaterialApp/commitScrap',
   single: true,
 })

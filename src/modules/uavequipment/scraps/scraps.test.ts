@@ -162,6 +162,11 @@ test('an application is handed in or deleted without a question; a refusal is sa
   await byItem.commitScrap()
   expect(shownScreen()?.name).toBe('index')
   expect(byItem.maySubmit()).toBe(false)
+
+  const refused = await opened(() => commitCtrl({ item: '0', scrapId: 'ez-1', brief: false }))
+  answer('POST /uavMaterialApp/commitScrap', () => ({ status: '9', flag: '操作失败，请重试' }))
+  await refused.commitScrap()
+  expect([question()?.text, shownScreen()?.name]).toEqual(['操作失败，请重试', 'bfApply'])
 })
 
 test('an application that was handed in without an answer is found, and does not pass for a change by somebody else', async () => {

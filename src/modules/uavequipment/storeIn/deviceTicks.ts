@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { type DeviceRecord, filledRows, type ModelRow, rowName } from '../common/groups'
 
 /**
- * Which devices are chosen. A model has a tick of its own, which ticks or unticks all its devices; a tap on a device
- * does not change it. All ticks stay when the service returns the rows anew.
+ * Which devices are chosen. A model has a tick of its own, which ticks or unticks all its devices, and goes with the last of
+ * their ticks. All ticks stay when the service returns the rows anew.
  */
 export function deviceTicks(rows: () => readonly ModelRow[]) {
   const ticked = reactive({ devices: [] as string[], models: [] as string[] })
@@ -14,6 +14,10 @@ export function deviceTicks(rows: () => readonly ModelRow[]) {
     ticked[kind] = [...ticked[kind].filter(other => other !== key), ...(on ? [key] : [])]
   }
 
+  function turnOne({ id }: DeviceRecord, on?: boolean) {
+    turn('devices', id, on)
+    for (const row of rows()) if (!row.materialList?.some(has)) turn('models', keyOf(row), false)
+  }
   function selectAll(row: ModelRow) {
     turn('models', keyOf(row))
     for (const { id } of row.materialList ?? []) turn('devices', id, hasAll(row))
@@ -24,14 +28,11 @@ export function deviceTicks(rows: () => readonly ModelRow[]) {
     has,
     hasAll,
     num: (row: ModelRow) => row.materialList?.filter(has).length ?? 0,
-    selectOne: ({ id }: DeviceRecord) => turn('devices', id),
+    selectOne: (device: DeviceRecord) => turnOne(device),
     selectAll,
     /** Taps the tick of each model that has devices. */
     allButton: () => filledRows(rows()).forEach(selectAll),
-    /** Removes the tick of a device that leaves its row. When the last device leaves, the model's tick goes too. */
-    forget(row: ModelRow, { id }: DeviceRecord) {
-      turn('devices', id, false)
-      if (row.materialList?.every(device => device.id === id)) turn('models', keyOf(row), false)
-    },
+    /** Removes the tick of a device that leaves its row. */
+    forget: (device: DeviceRecord) => turnOne(device, false),
   }
 }

@@ -143,10 +143,8 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     takeOut(device)
   })
   function takeOut(device: DeviceRecord) {
-    for (const row of rows.value) {
-      ticks.forget(row, device)
-      removeDevice(row, device)
-    }
+    ticks.forget(device)
+    for (const row of rows.value) removeDevice(row, device)
     // the models of a purchase stay: more devices of them may come
     if (!purchased) rows.value = filledRows(rows.value)
   }

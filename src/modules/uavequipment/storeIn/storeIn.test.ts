@@ -80,6 +80,12 @@ test('scanned devices are put where the next location is scanned, and only those
     ],
     'FX-200 四旋翼': [{ id: 'ed-22', name: 'A1 货架 下层' }],
   })
+  // "全选" does not stand beside "已选 0 台"
+  for (const isOn of [false, true]) {
+    ctrl.ticks.selectOne(second.materialList![0])
+    expect(ctrl.ticks.hasAll(second)).toBe(false)
+    if (isOn) ctrl.ticks.selectAll(second)
+  }
   // each model turns by its own tick
   ctrl.ticks.selectAll(second)
   ctrl.ticks.allButton()

@@ -40,6 +40,7 @@ async function issuedOf(codes: readonly string[]) {
 export function issuing({ operation, photoOperation, rows, state, granted, prepare }: Issue) {
   const photos = equipmentPhotos(photoOperation)
   const name = granted && issueForm(granted.id)
+  const whole = (record: object) => ({ ...record, fileName: namesOf(photos), filePath: pathsOf(photos) })
   const devices = () => rows.value.flatMap(row => row.materialList ?? [])
   /** The service does not say who has issued a requisition. */
   const isIssued = ({ kind, id }: Granted): LookUp<[record: object], true> =>
@@ -56,8 +57,8 @@ export function issuing({ operation, photoOperation, rows, state, granted, prepa
     wait: storingWait,
     about: granted ? undefined : () => devices().map(({ id }) => id),
     overlaps: haveCommon,
-    prepare,
-    send: record => store(operation, { json: { ...record, fileName: namesOf(photos), filePath: pathsOf(photos) } }),
+    prepare: prepare && (record => prepare(whole(record))),
+    send: record => store(operation, { json: whole(record) }),
     // the service may list the devices without their codes: the user is then asked
     lookUp: granted ? isIssued(granted) : byId(issuedOf, () => devices().flatMap(({ tdCode }) => tdCode ?? [])),
     settled: () => toast('保存成功！', 'middle'),

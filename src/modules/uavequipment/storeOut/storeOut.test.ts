@@ -171,7 +171,9 @@ test.each([
   const [row] = screen.rows.value
   enter(screen.fields(row)[1], row, typed)
   await screen.save()
-  expect(askedAll('POST /uavMaterialApp/saveHcCk')[0].json.modelList[0].materialNum).toBe(sent)
+  const issued = askedAll('POST /uavMaterialApp/saveHcCk')[0].json
+  expect(issued.modelList[0].materialNum).toBe(sent)
+  expect(askedAll('POST /uavMaterialApp/checkHcNum')[0].json).toEqual(issued)
 })
 
 test('more than was granted is never offered; what the store lacks is named, and nothing is saved', async () => {

@@ -218,6 +218,18 @@ test('a list stays open where the user knows that what he has sent by its button
   expect([stack.length, draftsNamed('')]).toEqual([2, []])
 })
 
+test('a signature whose answer got lost, and that is drawn anew, is the same one', async () => {
+  const lookUp = byId(
+    async sent => rowsWith(rows(), { words: sent }),
+    (_picture: string) => form.words,
+  )
+  const { ctrl: sign } = openScreen(() => saving({ send: async () => request(add), lookUp }))
+  fates = [lost]
+  await expect(sign('data:image/png;base64,AAAA')).rejects.toThrow(RequestFailed)
+  await settled(sign('data:image/png;base64,BBBB'))
+  expect([server.length, feedback.questions]).toEqual([1, []])
+})
+
 test('a saved record is not offered as an unsent one where what follows fails', async () => {
   followed.mockRejectedValueOnce(new RequestFailed('/next', -1))
   const { save } = await open(known)

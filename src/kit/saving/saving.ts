@@ -30,6 +30,9 @@ const isUnheard = ({ status }: RequestFailed) => status < 0 || status === 401
 /** Whether a server itself has answered, and not a gateway that got tired of waiting for it. */
 const hasBeenDealtWith = ({ status }: RequestFailed) => status > 0 && ![502, 504].includes(status)
 
+/** What goes out, to be compared: a signature that is drawn anew is the same one. */
+const textOf = (what: unknown) => sortedJson(JSON.parse(withoutPictures(JSON.stringify(what))))
+
 /** The saves whose forms and lists are open. */
 const openSaves = new Set<{ holds: (attempt: Attempt) => boolean; end: (attempt: Attempt, answer: any) => unknown }>()
 
@@ -280,7 +283,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // a record with an id made here is the same one, however often it comes
     const mayRepeat = isOfForm(attempt) && !how.lookUp?.sent && !!form!.id
     const found = await look(attempt, mayRepeat ? [0] : [0, ...looksAfterLoss.waits.slice(1)])
-    const isOther = () => withoutPictures(sortedJson(attempt.args)) !== withoutPictures(sortedJson(args))
+    const isOther = () => textOf(attempt.args) !== textOf(args)
     if (found?.is === 'present' && !form && isOther()) void tellEarlier()
     if (found?.is !== 'absent') return conclude(attempt, found)
     if (!stillUnderway(attempt, how.takes)) {
@@ -299,7 +302,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   /** Example: an item could not be issued, and was put aside. Issued anew, it must not wait there any more. */
   async function takePlaceOf(earlier: Attempt, left: Partial<KeptDraft> & { name: string }, args: A) {
     if (!form || earlier.page !== undefined || earlier.about !== JSON.stringify(how.about?.(...args))) return
-    const [before, here] = [earlier, await attemptOf(args)].map(({ args, sent }) => sortedJson([args, sent]))
+    const [before, here] = [earlier, await attemptOf(args)].map(({ args, sent }) => textOf([args, sent]))
     const question = '上次没有提交成功的内容还在未提交的记录中，由本次提交代替吗？'
     const isSame = before === here && !filesIn(left).length
     if (!isSame && !(await confirm('提示', question, { ok: '代替', cancel: '都保留' }))) return

@@ -4,7 +4,7 @@ import { alert, confirm, once } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, onNewDay, returnTo } from '@/core/screens'
 import { reportPlace } from '@/domain/report/reportPlace'
-import { byId, giveDraft, recordDraft, repeatable } from '@/kit/saving'
+import { byId, hasDraft, readDraft, recordDraft, repeatable, writeDraft } from '@/kit/saving'
 import { enterInto, type Field, isSafeToDelete, membersOf, passes, renew } from '@/kit/form'
 import { spokenTime } from '@/kit/dates/format'
 import { sendAndTell } from '@/kit/list'
@@ -36,6 +36,18 @@ const owners = ['dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const
 const placeAndTime = ['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const
 
 const isOfToday = (time: string) => dayText(time) === getNowDate()
+
+/**
+ * What the user has begun as a new record belongs to a stored one: a colleague has made that meanwhile. The draft goes
+ * there with its files, unless the stored record has a draft already. The form that has it open begins anew after this.
+ */
+function giveDraft(from: string, to: string) {
+  const kept = readDraft(from)
+  if (!kept || hasDraft(to)) return false
+  const { id, day, unsent, entries, photos, notes, more } = kept
+  writeDraft(to, { id, day, unsent, entries, photos, notes, more })
+  return true
+}
 
 /**
  * The form of a new daily report, or with an id that of a stored one. Its photos are "jc" (taken on entering the site)

@@ -223,7 +223,7 @@ test('a signature whose answer got lost, and that is drawn anew, is the same one
     async sent => rowsWith(rows(), { words: sent }),
     (_picture: string) => form.words,
   )
-  const { ctrl: sign } = openScreen(() => saving({ send: async () => request(add), lookUp }))
+  const { ctrl: sign } = openScreen(() => saving({ send: async (_picture: string) => request(add), lookUp }))
   fates = [lost]
   await expect(sign('data:image/png;base64,AAAA')).rejects.toThrow(RequestFailed)
   await settled(sign('data:image/png;base64,BBBB'))

@@ -6,7 +6,7 @@ import { metresBetween } from '@/core/distance'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { asTower, storedTowersNear } from '@/domain/local/towers'
-import { orOnPhone } from '@/kit/load/orOnPhone'
+import { orOnPhone } from '@/core/orOnPhone'
 import type { Tower } from './records'
 
 /** The towers within two kilometres of a position, or those that `which` asks for instead. */

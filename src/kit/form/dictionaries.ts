@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { context, onLogout } from '@/core/context'
 import { type DictItem, getDict } from '@/core/dicts'
-import { orLastFound } from '@/kit/load/orOnPhone'
+import { orLastFound } from '@/core/orOnPhone'
 
 export type Items = readonly DictItem[]
 /** Choices that are the same for every record; nothing when their source has none. */

@@ -137,7 +137,7 @@ export function dgDwAddRecordCtrl({ item: type }: { item: CardType }) {
         // the list is read until the card is found, or those begin that were begun on an earlier day
         const isEarlier = earlierThan(dayText(begunAt), ({ checkDateStr }: Card) => checkDateStr)
         // cards that are begun before one is saved may get one number: checker and task, if listed, tell them apart
-        const isOfTask = (row: Card) => (row.groupTaskId ?? groupTaskId) === groupTaskId
+        const isOfTask = (row: Card) => (row.groupTaskId ?? groupTaskId) === (groupTaskId ?? row.groupTaskId)
         const isSent = (row: Card) =>
           row.jdkNumber === jdkNumber && row.dwCheckUserName === dwCheckUserName && isOfTask(row)
         const isLast: IsLast<Card> = (row, rows) => isSent(row) || isEarlier(row, rows)

@@ -152,10 +152,11 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
   })
   const save = draft.saving({
     async isComplete() {
-      // first with the photo that has still to go up: without signal too he reads on the spot what is lacking
-      const { photo } = blocks[blockOf(wire.value)]
+      // without signal too he reads on the spot what is lacking. A photo that has still to go up may bring the time
+      const { photo, time } = blocks[blockOf(wire.value)]
       const waiting = draft.photos.photos.at(0)?.file
-      if (!passes(wireGaps({ ...wire.value, ...(waiting && { [photo]: waiting }) }), 'bottom')) return false
+      const awaited = waiting && { [photo]: waiting, [time]: waiting }
+      if (!passes(wireGaps({ ...wire.value, ...awaited }), 'bottom')) return false
       await draft.photos.sendMissing()
       return passes(wireGaps(wire.value), 'bottom')
     },

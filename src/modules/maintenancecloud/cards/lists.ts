@@ -1,12 +1,11 @@
 import { context } from '@/core/context'
-import { dayText } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { every, goto, gotoDetail, whetherShown } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
-import { changeRows, earlierThan, type IsLast, type RowLook, type Rows, rowsWith } from '@/kit/list'
+import type { RowLook } from '@/kit/list'
 import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
-import { latestPapers } from '../cloud'
+import { papersLike } from '../cloud'
 import { isMe } from '@/kit/signature/whose'
 import { paperList } from '../paperList'
 import { safetyList } from './assumed'
@@ -52,25 +51,9 @@ export const lists = {
   workSafetyList: safetyList,
 }
 export const numberOf = ({ trainingCardNumber, safetyCardNumber }: Card) => trainingCardNumber || safetyCardNumber
-/**
- * The cards on the server with the number of the one that was sent. Two cards that are begun at the same time may get
- * one number: then their tasks tell them apart.
- */
-export async function cardsNumberedAs(state: keyof typeof lists, sent: Card): Promise<Rows<Card>> {
-  const isSame = (card: Card) =>
-    numberOf(card) === numberOf(sent) && (card.groupTaskId ?? sent.groupTaskId) === sent.groupTaskId
-  // without a number the card cannot be told from others
-  if (!numberOf(sent)) return { refused: '' }
-  // the user's whole history is not read: the card was written on the day of its `writeDate`
-  const isEarlier = earlierThan(dayText(sent.writeDate), ({ writeDate }: Card) => writeDate)
-  const isLast: IsLast<Card> = (card, rows) => isSame(card) || isEarlier(card, rows)
-  const cards = await latestPapers(lists[state], isLast)
-  const member = sent.trainingCardNumber ? 'trainingCardNumber' : 'safetyCardNumber'
-  // `rowsWith` refuses a list without numbers: it cannot say that the card is missing
-  const numbered = rowsWith(cards, { [member]: sent[member] })
-  // the list may leave out the task
-  return changeRows(numbered, rows => rows.filter(isSame).map(card => ({ groupTaskId: sent.groupTaskId, ...card })))
-}
+/** The cards on the server with the number of the one that was sent. */
+export const cardsNumberedAs = (state: keyof typeof lists, sent: Card) =>
+  papersLike(lists[state], sent, [sent.trainingCardNumber ? 'trainingCardNumber' : 'safetyCardNumber'], 'writeDate')
 
 export function trainingSteps(card: Card) {
   const at = Number(card.status ?? 1) - 1

@@ -21,7 +21,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto, newLife, resumes, stack } from '@/core/screens'
 import { formsLeft } from '@/domain/local/waiting'
-import { openDraft } from '@/kit/saving'
+import { draftsNamed, type KeptDraft, openDraft, writeDraft } from '@/kit/saving'
 import { phone } from '@/plugins/phone'
 import { dgDwAddRecordCtrl } from './dgDwAddRecord'
 import { dgDwShenHeDetailCtrl } from './dgDwShenHeDetail'
@@ -248,6 +248,22 @@ test('a card that has not arrived is not taken for the next one, to which the cl
   await opened(() => dgDwAddRecordCtrl({ item }), stack.at(-1)!.life)
   await settled()
   expect([shownScreen()?.name, formsLeft().length]).toEqual(['dgDwAddRecord', 1])
+})
+
+test('a card that an older client has sent without a note of its task is found', async () => {
+  const ctrl = await newCard()
+  failAll(ctrl)
+  Object.assign(ctrl.card, { groupTaskId: 'sheet-1', dwCheckUserSign: 'data:image/png;base64,a' })
+  loseAnswers(save)
+  await ctrl.saveRecord().catch(() => {})
+  await tapSheet('先做别的')
+  const [{ name, ...kept }] = draftsNamed('')
+  delete (kept.attempt!.sent as { groupTaskId?: string }).groupTaskId
+  writeDraft(name, kept as KeptDraft)
+  openDraft(formsLeft()[0])
+  await opened(() => dgDwAddRecordCtrl({ item }), stack.at(-1)!.life)
+  await settled()
+  expect([toasts(), formsLeft()]).toEqual([['保存成功!'], []])
 })
 
 test('the work leader signs, also on the phone of a member', async () => {

@@ -896,6 +896,19 @@ test('a visit whose check-in got no answer has its remark, its plan and its phot
   expect(page.units.units[0].photoList).toHaveLength(1)
 })
 
+test('photos for a tower that was never reached are gone on the next day, though he had tapped too early there', async () => {
+  stand(1)
+  const first = await visit()
+  await first.units.takeUnitPhoto(first.units.units[0])
+  await settled(first.qiandao())
+  await tapQuestion('确定')
+  first.leave()
+  vi.setSystemTime(Date.now() + 24 * 3_600_000)
+  const next = await visit({ id: 'l-qd-002' })
+  await next.units.takeUnitPhoto(next.units.units[0])
+  expect((await visit()).units.units[0].photoList).toEqual([])
+})
+
 test('who stands at the tower after midnight loses nothing that he took on the way there', async () => {
   stand(1)
   vi.setSystemTime(new Date().setHours(23, 58, 0, 0))

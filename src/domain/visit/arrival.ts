@@ -86,7 +86,7 @@ export function arrival(
       stopPoll?.()
       state.qiandaoPosition = { addr: at.addr, time }
       state.qiandaoPic = photo ?? ''
-      await begin({ opId: opid, intime: intime ?? time, major }, at, dayTaskId)
+      await begin({ opId: opid, intime: intime || time, major }, at, dayTaskId)
     },
   })
   // a second tap does not ask him twice

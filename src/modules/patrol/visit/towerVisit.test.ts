@@ -101,6 +101,7 @@ const pass = async (ms: number) => {
 test.each([
   ['', { intime: `${getNowDate()} 12:00:00` }],
   [', also where the server does not say when that began', {}],
+  [', also where it leaves that empty', { intime: '' }],
 ])('whoever has checked in there without signal is asked before he begins a second visit%s', async (_, said) => {
   answer(signInUrl, () => ({ status: '0', t: { opid: 'op-new', ...said } }))
   const begin = (intime: string) => {

@@ -62,14 +62,17 @@ export function arrival(
   // ---- checking in ----
   const dayTaskId = item.workIdForDay ?? ''
   const isSpecial = (major: unknown) => String(major) === '2'
-  const fields = (at: Position): Params => ({
-    ...signInFields(item, at),
-    ...(isSpecial(majorOf(item)) && { major: 2 }),
-    // what the user has chosen as a special patrol belongs to no task, even where a task has this tower
-    ...(isSpecial(item.richang_type) && { opType: 0 }),
-    tongjiType: item.jianchaxunshi ?? '',
-    paizhaoFlag: state.withPhoto ? '1' : undefined,
-  })
+  function fields(at: Position): Params {
+    noteAim(dayTaskId)
+    return {
+      ...signInFields(item, at),
+      ...(isSpecial(majorOf(item)) && { major: 2 }),
+      // what the user has chosen as a special patrol belongs to no task, even where a task has this tower
+      ...(isSpecial(item.richang_type) && { opType: 0 }),
+      tongjiType: item.jianchaxunshi ?? '',
+      paizhaoFlag: state.withPhoto ? '1' : undefined,
+    }
+  }
   const checkIn = signIn({
     titles: ['巡视', '巡视', '巡视'],
     object,
@@ -83,7 +86,7 @@ export function arrival(
       stopPoll?.()
       state.qiandaoPosition = { addr: at.addr, time }
       state.qiandaoPic = photo ?? ''
-      await begin({ opId: opid, intime: intime ?? time, major }, at, dayTaskId)
+      await begin({ opId: opid, intime: intime || time, major }, at, dayTaskId)
     },
   })
   // a second tap does not ask him twice
@@ -95,7 +98,6 @@ export function arrival(
     if (!(await asksFirst(item, !auto))) return
     // an automatic check-in takes no photo, and neither does a further attempt by hand after it has failed
     if (auto) state.withPhoto = false
-    noteAim(dayTaskId)
     await checkIn.run()
   }
 

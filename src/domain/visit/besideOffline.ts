@@ -21,7 +21,7 @@ export async function mayVisit(tower: CheckInTarget, byHand: boolean, since?: st
   const isHere = waiting.some(({ sspflag = '', day_task_id, intime = '' }) => {
     if (otherKinds.includes(sspflag) || (plan && day_task_id && day_task_id !== plan)) return false
     const isOfPlan = !!plan && day_task_id === plan
-    return intime >= (since ?? (isOfPlan ? '' : getNowDate()))
+    return intime >= (since || (isOfPlan ? '' : getNowDate()))
   })
   return !isHere || (byHand && (await confirm('巡视', besideOffline, { ok: '仍要继续' })))
 }

@@ -4,7 +4,7 @@ import { locals, storedList } from '@/core/locals'
 import { entryOf } from '@/core/outbox'
 import { visitFiles } from '@/domain/local/visits'
 import { deleteFileByPath } from '@/plugins/files'
-import { mayBeBegun } from './keptVisit'
+import { visitToBegin } from './keptVisit'
 import { isOnTheWay, type PhotoUnit } from './unitList'
 
 declare module '@/core/locals' {
@@ -41,6 +41,9 @@ export function earlyPhotos(towerId: string) {
   const isUsers = (day: KeptDay) => day.account === account()
   const isMine = (day: KeptDay) => towerId in day && isUsers(day)
   const isToday = ({ time }: KeptDay) => time === getNowDate()
+  /** A check-in has gone out at one of its towers, and got no answer: the server may have opened the visit. */
+  const mayBeBegun = (day: KeptDay) =>
+    Object.keys(day).some(id => visitToBegin(id, day.time).read().dayTaskId !== undefined)
   return {
     units: () => keptDays().flatMap(day => (isMine(day) ? day.value : [])),
     /** Writes the units down as they are now. Photos of earlier days, for towers never reached, are deleted. */
@@ -48,7 +51,7 @@ export function earlyPhotos(towerId: string) {
       const value = units
         .filter(unit => isOnTheWay(unit) && unit.photoList.length)
         .map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
-      const isStale = (day: KeptDay) => isUsers(day) && !isToday(day) && !mayBeBegun(Object.keys(day))
+      const isStale = (day: KeptDay) => isUsers(day) && !isToday(day) && !mayBeBegun(day)
       const shown = filesOf(value)
       const stale = keptDays()
         .filter(isStale)

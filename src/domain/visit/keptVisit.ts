@@ -88,13 +88,6 @@ export function keptVisit(opid: string) {
  */
 export const visitToBegin = (towerId: string, day: string) => keptVisit(`${context.user.id}/${towerId}/${day}`)
 
-/** Whether the user has sent a check-in at one of these towers that got no answer: the server may have opened the visit. */
-export const mayBeBegun = (towerIds: string[]) =>
-  storedList('xunshi_visits').some(
-    ({ opid, dayTaskId }) =>
-      dayTaskId !== undefined && towerIds.some(id => opid.startsWith(`${context.user.id}/${id}/`)),
-  )
-
 /**
  * What the phone knows of a visit that the server has opened. What was typed before a check-in that got no answer belongs to
  * this visit from now on, and to no other of its tower. `intime`: its check-in, which may be of yesterday.

@@ -71,7 +71,7 @@ export async function openRecord(
 }
 /** Whether the server has the user's visit among those that are ended. */
 export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>, { quiet = false } = {}) {
-  const ended = await ownRecords('2', intime?.slice(0, 10) ?? getNowDate(), quiet)
+  const ended = await ownRecords('2', (intime || getNowDate()).slice(0, 10), quiet)
   return ended.some(row => row.opid === opId)
 }
 

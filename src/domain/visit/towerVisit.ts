@@ -116,7 +116,7 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, secondsT
     if (!item.opId) return
     const record = await towerRecord(item.opId)
     state.lacks.record = !record
-    state.item.intime ??= record?.intime
+    state.item.intime ||= record?.intime
     const { addr, intime } = kept().read()
     state.qiandaoPosition ??= { addr: record?.inXxdz ?? addr, time: intime ?? state.item.intime }
     state.qiandaoPic ||= onServer(filesOfType(record, 'checkIn')[0]?.filepath)

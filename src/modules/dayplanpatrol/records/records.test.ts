@@ -149,6 +149,10 @@ test.each([
   const fields = { opid, contentId: 'pc-1' }
   keepFile({ file: localFile('a.jpg'), url: '/image/uploadImageForNewURL', owner: opid, fields })
   await waiting.visit('002', [photo('unit')], { day_task_id: ended })
+  answer('POST /image/uploadImageForNewURL', silence)
+  await through(send.visits())
+  expect(asked('POST /xunshi/towerSignOut'), 'it waits for the marked photo').toBeUndefined()
+  answer('POST /image/uploadImageForNewURL')
   await through(send.visits())
   expect(ofServer).toHaveLength(visits)
   if (visits === 2) return

@@ -42,6 +42,8 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: (failu
   const ofProblems = await getDangerFileList(carried, visit)
   const areSent = [await run.files('巡视图片数量', photos), await run.files('风险图片数量', ofProblems)]
   for (const problem of posted) areSent.push(await sendProblem(problem.id, run))
+  // some photos may have been taken with signal. Those that are marked go before the check-out
+  if (wasOpen(visit)) areSent.push(!(await sendMarked(visit.opid, run.signal)))
   if (areSent.includes(false)) return false
 
   // noted before the visit goes out: if its answer gets lost, the server may know these problems, but not all of their
@@ -51,7 +53,7 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: (failu
   const add = { method: 'post', url: '/manualPatrol/addOlvuJobOP', params, timeout: 120_000 } as const
   const isSent = await run.post({
     id: visit.opid,
-    request: wasOpen(visit) ? await checkOutOf(visit, run) : add,
+    request: wasOpen(visit) ? await checkOutOf(visit) : add,
     accepted: answer => ok(answer, wasOpen(visit) ? '0' : '1'),
     lookUp: () => hasVisit(visit),
     async strikeOff() {
@@ -91,13 +93,11 @@ async function joined(visit: LocalVisit, run: Sending) {
   await note([open.opid], 'unanswered')
   return renameVisit(visit, open.opid, 0)
 }
-async function checkOutOf(visit: LocalVisit, { signal }: Sending): Promise<Request> {
+async function checkOutOf(visit: LocalVisit): Promise<Request> {
   const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit
   const noted = begunVisit(opid, id, intime).read()
   const workIdForDay = visit.day_task_id || noted.dayTaskId
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
-  // some photos may have been taken with signal
-  await sendMarked(opid, signal)
   const params = {
     ...signOutFields({ id, towerName, opId: opid, taskFlag, workIdForDay }, at),
     fenxiancount: risksIn(noted) + (await visitFiles.count({ opid, isdanger: '1' })),

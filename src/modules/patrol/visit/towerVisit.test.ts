@@ -101,6 +101,7 @@ const pass = async (ms: number) => {
 test.each([
   ['', { intime: `${getNowDate()} 12:00:00` }],
   [', also where the server does not say when that began', {}],
+  [', also where it leaves that empty', { intime: '' }],
 ])('whoever has checked in there without signal is asked before he begins a second visit%s', async (_, said) => {
   answer(signInUrl, () => ({ status: '0', t: { opid: 'op-new', ...said } }))
   const begin = (intime: string) => {
@@ -894,6 +895,19 @@ test('a visit whose check-in got no answer has its remark, its plan and its phot
   const page = await visit({ opId, intime, opstatus: '1', ismyflag: '1' })
   expect([page.state.remark, planOf(page.state.item)]).toEqual(['塔基有积水', 'dp-1'])
   expect(page.units.units[0].photoList).toHaveLength(1)
+})
+
+test('photos for a tower that was never reached are gone on the next day, though he had tapped too early there', async () => {
+  stand(1)
+  const first = await visit()
+  await first.units.takeUnitPhoto(first.units.units[0])
+  await settled(first.qiandao())
+  await tapQuestion('确定')
+  first.leave()
+  vi.setSystemTime(Date.now() + 24 * 3_600_000)
+  const next = await visit({ id: 'l-qd-002' })
+  await next.units.takeUnitPhoto(next.units.units[0])
+  expect((await visit()).units.units[0].photoList).toEqual([])
 })
 
 test('who stands at the tower after midnight loses nothing that he took on the way there', async () => {

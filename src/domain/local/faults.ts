@@ -213,6 +213,8 @@ export async function removePatrolPhoto(orderId: string, id: string, photoName: 
   const others = (await patrolPhotos(orderId)).filter(photo => photo.id !== id)
   await qavdb.transaction([
     faultFiles.remove({ id }),
+    // a search without a photo is not complete
+    ...(others.length ? [] : [faultOrders.update({ account: account(), id: orderId }, { status: '' })]),
     ...others.map((photo, at) => faultFiles.update({ id: photo.id }, { file_name: photoName(at), order_num: at })),
   ])
 }

@@ -12,12 +12,10 @@ import { uploadDefects } from './upload'
 const unsubmitted = '所选缺陷中有尚未提交的修改，上传的将是修改前的内容，确定进行上传吗？'
 const showRemarks = (row: LocalDanger) => withoutPlace(row.recordFinishRemarks, placeOf(row))
 const updateAction = async (row: LocalDanger) => (await mayChange(row.id)) && gotoDetail('myDangerUpdate_offline', row)
-/** With the change that was begun. Returns true, so that the list is loaded again. */
-const deleteAction = async ({ id }: LocalDanger) => {
-  await removeYsDefects([id])
-  await dropDraft(changeDraft({ id }))
-  return true
-}
+const deleteAction = ({ id }: LocalDanger) =>
+  removeYsDefects([id])
+    .then(() => dropDraft(changeDraft({ id })))
+    .then(() => true)
 const backNext = () => goto('ysdangerReport_offline')
 
 /** The acceptance defects that wait on the phone; those that were submitted can go up. */

@@ -15,8 +15,8 @@ interface Measuring<R> {
 /**
  * Sees to the time of a new measurement. With the first reading it counts as entered by the user, and so is kept in the
  * draft: what was measured on Monday and is saved on Thursday, or put right in its tower then, is of Monday. A reading gives
- * it a new time on a later day, and after another tower was chosen; not where the record has been sent before, and did not
- * get through: then he only corrects it.
+ * it a new time on a later day, and after another tower was chosen. At the same tower it does not where the record has been
+ * sent before, and did not get through: then he only corrects it.
  */
 export function keepMeasuringTime<R extends Measurement>({ kind, place, record, draft, showsLatest }: Measuring<R>) {
   const lastEntered = (members: readonly Member<R>[]) =>
@@ -25,10 +25,10 @@ export function keepMeasuringTime<R extends Measurement>({ kind, place, record, 
     () => lastEntered(kind.measured(record())),
     readAt => {
       const given = noteOf(record(), 'inspectionDate')?.at ?? 0
-      if (readAt <= given || (given && draft.unsent)) return
+      const isMovedSince = given && lastEntered(place.map(({ key }) => key)) > given
+      if (readAt <= given || (given && draft.unsent && !isMovedSince)) return
       const { inspectionDate = '' } = record()
       const time = getNowFormatDate(Math.min(Date.now(), readAt))
-      const isMovedSince = given && lastEntered(place.map(({ key }) => key)) > given
       const isAnother = showsLatest || isMovedSince || dayText(time) > dayText(inspectionDate)
       enterInto(record(), { inspectionDate: isAnother ? time : inspectionDate } as Partial<R>)
     },

@@ -368,7 +368,10 @@ test('a reading in a form that was left open empty keeps its own time until it i
   expect(asked(save)).toMatchObject({ inspectionDateStr: '2026-05-07 08:00:00' })
 })
 
-test('a measurement that did not get through keeps its time, also when a reading is corrected before it goes out', async () => {
+test.each([
+  ['009', '2026-05-06 09:00:00'],
+  ['010', '2026-05-08 09:00:00'],
+])('a measurement that did not get through, and gets another reading at tower %s, is of %s', async (towerNo, time) => {
   vi.setSystemTime(new Date(2026, 4, 6, 9))
   const begun = await open({ type: '5', tower })
   begun.type({ boltrate: '9' })
@@ -378,9 +381,10 @@ test('a measurement that did not get through keeps its time, also when a reading
   client.network = 'wifi'
   vi.setSystemTime(new Date(2026, 4, 8, 9))
   const form = await open({ type: '5', tower })
+  if (towerNo !== tower.towerNo) await form.choose('towerId', towerNo)
   form.type({ boltrate: '98' })
   await form.save()
-  expect(asked(save)).toMatchObject({ boltrate: '98', inspectionDateStr: '2026-05-06 09:00:00' })
+  expect(asked(save)).toMatchObject({ towerId: `l-ds-${towerNo}`, boltrate: '98', inspectionDateStr: time })
 })
 
 test('a measurement whose tower is put right days later keeps its time', async () => {

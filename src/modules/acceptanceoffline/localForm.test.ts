@@ -149,13 +149,16 @@ test('also when its tower is put right since, and that stays open for another ni
   expect(rows.map(row => row.createDate)).toEqual(['2026-05-06 17:00:00'])
 })
 
-test('the form shows the time of its latest reading', async () => {
+test('the form shows the time of its latest reading, and its row has that of the save', async () => {
   vi.setSystemTime(new Date(2026, 4, 6, 11, 18))
   const form = await slantAt('012', '60')
   vi.setSystemTime(new Date(2026, 4, 6, 12, 34))
   form.type({ forntOffset: '61' })
   await settled()
   expect(form.ctrl.record.inspectionDate).toBe('2026-05-06 12:34:00')
+  vi.setSystemTime(new Date(2026, 4, 6, 12, 50))
+  await form.save()
+  expect((await openList(() => localList(slant))).rows[0].createDate).toBe('2026-05-06 12:50:00')
 })
 
 test('an earthing that was begun on Monday goes up with the time at which it was measured at another tower', async () => {

@@ -81,13 +81,13 @@ export const changeDraft = ({ id }: Pick<LocalDanger, 'id'>) => `myDangerUpdate_
 /** A defect that may have arrived stands still until its next upload has found out; the user is told so. */
 export async function mayChange(id: string) {
   // the home leads back to a change that was begun before the upload
-  const isPosted = (await dangerRecords.count({ id, posted: '1' })) > 0
-  const mayBeStored = isPosted || (await isInDoubt(id))
-  const text = isPosted
-    ? '该缺陷已上传，不能再修改。'
-    : '该缺陷上次上传没有收到答复，服务器可能已有这条记录。请先再次上传，再修改。'
-  if (mayBeStored) void alert('提示', text)
-  return !mayBeStored
+  const isHere = (await dangerRecords.count({ id, posted: null })) > 0
+  const isFree = isHere && !(await isInDoubt(id))
+  const text = isHere
+    ? '该缺陷上次上传没有收到答复，服务器可能已有这条记录。请先再次上传，再修改。'
+    : '该缺陷已上传，不能再修改。您填写的内容没有提交，请与已上传的记录核对。'
+  if (!isFree) void alert('提示', text)
+  return isFree
 }
 export const isSubmitted = ({ dangerRange }: LocalDanger) => dangerRange === '2'
 export function stateOf(row: LocalDanger) {

@@ -1,18 +1,21 @@
 import { goto, gotoDetail } from '@/core/screens'
 import { gradeNamed } from '@/domain/danger/grades'
-import { keptYsDefects } from '@/domain/local/acceptance'
+import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
 import type { LocalDanger } from '@/domain/local/dangers'
 import { withoutPlace } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
-import { hasDraft } from '@/kit/saving'
+import { dropDraft, hasDraft } from '@/kit/saving'
 import { uploadList } from '@/kit/upload/uploadList'
 import { changeDraft, isSubmitted, mayChange, placeOf, stateOf, toneOf } from './keptDefect'
-import { takeOff, uploadDefects } from './upload'
+import { uploadDefects } from './upload'
 
 const unsubmitted = '所选缺陷中有尚未提交的修改，上传的将是修改前的内容，确定进行上传吗？'
 const showRemarks = (row: LocalDanger) => withoutPlace(row.recordFinishRemarks, placeOf(row))
 const updateAction = async (row: LocalDanger) => (await mayChange(row.id)) && gotoDetail('myDangerUpdate_offline', row)
-const deleteAction = ({ id }: LocalDanger) => takeOff([id]).then(() => true)
+const deleteAction = ({ id }: LocalDanger) =>
+  removeYsDefects([id])
+    .then(() => dropDraft(changeDraft({ id })))
+    .then(() => true)
 const backNext = () => goto('ysdangerReport_offline')
 
 /** The acceptance defects that wait on the phone; those that were submitted can go up. */

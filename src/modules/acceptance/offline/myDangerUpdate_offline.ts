@@ -67,7 +67,7 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
   }
   const next = once(async () => {
     // the save replaces all files of the defect: they must have been loaded
-    if (!loading.ready || !(await editor.isComplete({ submits: true })) || !(await mayChange(id))) return
+    if (!loading.ready || !(await mayChange(id)) || !(await editor.isComplete({ submits: true }))) return
     await busy('缺陷提交中...', addDanger)
     // `beginNext` empties the lists: the watcher above must not take that for files that the user has taken out
     allFiles = undefined
@@ -76,5 +76,6 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
     showToastTop('修改成功！')
     returnTo('myDangerRecord_offline')
   })
+  void mayChange(id)
   return { editor, loading, next }
 }

@@ -202,7 +202,7 @@ test('a change submits the defect with what is left of its ticks and files, and 
   expect(shownScreen()?.name).toBe('myDangerRecord_offline')
 })
 
-test('a change that was left without being submitted is not lost in silence when its defect goes up', async () => {
+test('a change that was left without being submitted is still there when its defect has gone up, and does not go up after it', async () => {
   const item = await kept('d1')
   const { ctrl: form, leave } = openScreen(() => myDangerUpdate_offlineCtrl({ item }))
   await form.loading.again()
@@ -222,7 +222,13 @@ test('a change that was left without being submitted is not lost in silence when
   expect([before, await asks()]).toEqual(['确定进行上传吗？', expect.stringContaining('尚未提交的修改')])
   expect(recordsBegun()).toBe(1)
   await uploadDefects([item])
-  expect(recordsBegun()).toBe(0)
+  const again = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
+  await settled()
+  expect(await tapQuestion('确定')).toMatch('不能再修改')
+  await settled(again.next())
+  expect(await tapQuestion('确定')).toMatch('不能再修改')
+  expect(again.editor.draft.form.recordFinishRemarks).toBe('东山线003缺失')
+  expect(await keptYsDefects()).toEqual([])
 })
 
 test('the list offers what was submitted, and deletes a defect but not its photos', async () => {
@@ -453,6 +459,6 @@ test('a change that was begun before the upload does not send the defect once mo
   await settled()
   await markDangerPosted('d1')
   await settled(ctrl.next())
-  expect(question()?.text).toBe('该缺陷已上传，不能再修改。')
+  expect(question()?.text).toMatch('该缺陷已上传，不能再修改')
   expect(await keptYsDefects()).toMatchObject([{ posted: '1' }])
 })

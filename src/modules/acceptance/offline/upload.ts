@@ -12,11 +12,9 @@ import {
   markDangerPosted,
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
-import { dropDraft } from '@/kit/saving'
 import { type FileStep, tellFileRefused, type Trouble } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { filesOf, findDefect } from '../defects/requests'
-import { changeDraft } from './keptDefect'
 
 const orEmpty = (fields: Record<string, string | number | undefined>) =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, value ?? '']))
@@ -99,18 +97,15 @@ async function send(id: string, run: Sending) {
   return (await run.files('文件数量', steps)) && uploadYsDangerRecod(defect, run)
 }
 
-/** Takes defects off the phone, with the changes that were begun and never submitted: nothing leads to these any more. */
-export async function takeOff(ids: string[]) {
-  await removeYsDefects(ids)
-  for (const id of ids) await dropDraft(changeDraft({ id }))
-}
-
-/** Sends the defects one by one. They leave the phone together, when the server has the last. */
+/**
+ * Sends the defects one by one. They leave the phone together, when the server has the last. A change that was begun and did
+ * not go up with them stays, to be compared with what has.
+ */
 export async function uploadDefects(chosen: LocalDanger[]) {
   const ids = chosen.map(defect => defect.id)
   const jobs = ids.map((id): Job => ({ id, send: run => send(id, run) }))
   if (!(await uploadRun({ jobs, heading: (place, of) => `正在上传第${place}/${of}条缺陷数据` }))) return false
-  await takeOff(ids)
+  await removeYsDefects(ids)
   showToastTop('上传成功')
   return true
 }

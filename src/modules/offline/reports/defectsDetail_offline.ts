@@ -22,8 +22,8 @@ export function defectsDetail_offlineCtrl(opened: KeptDanger) {
   void look()
   // it may have been corrected
   onShown(async () => {
-    await look()
     shown.value = (await keptDangers()).find(row => row.id === id) ?? shown.value
+    await look()
     await files.loading.again()
   })
   function state() {

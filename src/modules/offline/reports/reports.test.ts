@@ -6,7 +6,14 @@ import { account } from '@/core/context'
 import { locals, saveSetting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { downloadRiskLibrary } from '../downloads/riskLibrary'
-import { dangerFiles, dangerRecords, dangersAt, markDangerFileSent, markDangerPosted } from '@/domain/local/dangers'
+import {
+  dangerFiles,
+  dangerRecords,
+  dangersAt,
+  markDangerFileSent,
+  markDangerPosted,
+  markDangersCarried,
+} from '@/domain/local/dangers'
 import { planTowers } from '@/domain/local/plans'
 import { findSymptoms } from '@/domain/local/riskLibrary'
 import type { EditionName } from '@/domain/offlineReport/editions'
@@ -308,6 +315,16 @@ test.each([
   feedback.questions.length = 0
   await upload()
   expect(question()?.title, 'it is another record now').toBe('离线数据上传')
+})
+
+test('a report that a visit has carried meanwhile says so when the user comes back to it', async () => {
+  await waiting.problem('p1', '002', [], { dangerRange: '3', recordLine: 'l-qd' })
+  const [problem] = await keptDangers()
+  const { ctrl, cover, show } = openScreen(() => defectsDetail_offlineCtrl(problem))
+  cover()
+  await markDangersCarried(['p1'])
+  await settled(show())
+  expect(JSON.stringify(ctrl.facts.value)).toContain('服务器可能已有这条记录')
 })
 
 test('a drawing on a photo of a stored report is kept like any other change, and goes up in place of that photo', async () => {

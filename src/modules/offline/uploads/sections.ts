@@ -31,19 +31,14 @@ export function uploadSections() {
     const ofChannels = channels ? `(待上传:通道记录${channels}条)` : ''
     return ofTowers + ofChannels || nothing
   }
-  /** `note` says what he has to know before. */
-  const uploading = (
-    title: string,
-    count: () => number,
-    upload: () => Promise<boolean>,
-    note?: () => Promise<string>,
-  ) =>
+  /** `told` says what he has to know before. */
+  const uploading = (title: string, count: () => number, upload: () => Promise<boolean>, told = async () => '') =>
     section({
       title,
       note: () => (count() ? `(待上传:${count()}条)` : nothing),
       button: () => '上传',
       idle: () => !count(),
-      may: async () => confirm('离线数据', '上传离线数据？', { emphasis: await note?.() }),
+      may: async () => confirm('离线数据', '上传离线数据？', { emphasis: await told() }),
       work: () => upload().finally(loadData),
     })
   return [

@@ -4,7 +4,7 @@ import { kindName } from '@/domain/danger/dangerRecord'
 import { dangerRecords } from '@/domain/local/dangers'
 import { levelNames } from '@/domain/local/riskLibrary'
 import { dropDraft, hasDraft } from '@/kit/saving'
-import { happened } from '@/kit/upload/outcomes'
+import { isInDoubt } from '@/kit/upload/outcomes'
 import type { EditionName, ReportForm } from './editions'
 import { type KeptDanger, keptDangers } from './keptDangers'
 
@@ -15,8 +15,6 @@ export interface StoredReport {
   form: ReportForm
 }
 
-/** Whether an upload got no answer: the server may have the record. It has none that it refused. */
-export const isInDoubt = async (id: string) => (await happened(id, 'unanswered')) && !(await happened(id, 'notTaken'))
 /**
  * Whether the user may still correct his report, or delete it: as soon as it may have arrived, he finds it among those on the
  * server. A defect of an acceptance has a form of its own.

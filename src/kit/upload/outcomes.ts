@@ -13,6 +13,8 @@ export type Outcome =
   | 'notTaken'
 
 export const happened = async (id: string, outcome: Outcome) => (await attempts.count({ id, outcome })) > 0
+/** Whether an upload got no answer: the server may have the record. It has none that it refused. */
+export const isInDoubt = async (id: string) => (await happened(id, 'unanswered')) && !(await happened(id, 'notTaken'))
 
 // a full phone must still be able to upload: that is how it gets its room back
 const tolerated = (failure: unknown) => console.warn('attempt not noted', failure)

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, confirm } from '@/core/feedback'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable, ListTicks } from '@/kit/list/listTable'
-import { happened } from './outcomes'
+import { isInDoubt } from './outcomes'
 
 interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key'> {
   /** The number of records stands behind it. */
@@ -35,9 +35,7 @@ export function uploadList<R>({ noneTicked, question, upload, ...table }: Upload
   /** Whoever deletes a record whose upload got no answer, and enters it anew, may have it on the server twice. */
   function asksWhereInDoubt(action: Action, id: string): Action {
     if (action.look !== 'danger') return action
-    // a record that was refused counts as one that has set out, too
-    const isInDoubt = async () => (await happened(id, 'unanswered')) && !(await happened(id, 'notTaken'))
-    const mayRun = async () => !(await isInDoubt()) || confirm(title, maybeStored, { ok: '删除' })
+    const mayRun = async () => !(await isInDoubt(id)) || confirm(title, maybeStored, { ok: '删除' })
     return { ...action, run: async () => (await mayRun()) && action.run() }
   }
   const screen: ListScreen<R> = listScreen({

@@ -6,7 +6,7 @@ import { type DangerFile, dangerRecords, type LocalDanger } from '@/domain/local
 import type { LocalTower } from '@/domain/local/towers'
 import { gradeNamed } from '@/domain/danger/grades'
 import type { Attached } from '@/domain/offlineReport/keptFiles'
-import { isInDoubt } from '@/domain/offlineReport/storedReport'
+import { isInDoubt } from '@/kit/upload/outcomes'
 
 // From the form of a defect to its rows on the phone, and back.
 

@@ -6,7 +6,8 @@ import { gradeNamed } from '@/domain/danger/grades'
 import { removeDanger } from '@/domain/local/dangers'
 import { type KeptDanger, keptDangers } from '@/domain/offlineReport/keptDangers'
 import { keptFiles } from '@/domain/offlineReport/keptFiles'
-import { dropChanges, isInDoubt, mayChange, storedReport } from '@/domain/offlineReport/storedReport'
+import { dropChanges, mayChange, storedReport } from '@/domain/offlineReport/storedReport'
+import { isInDoubt } from '@/kit/upload/outcomes'
 
 /** A problem as it lies on the phone, until the server has all of it. Until it sets out, the user can correct it. */
 export function defectsDetail_offlineCtrl(opened: KeptDanger) {

@@ -348,23 +348,23 @@ test('who goes on with other work finds the next form free, and his records whol
 })
 
 test.each([
-  ['the same', 'rust', undefined, []],
-  ['something else in its place', 'moss', '代替', []],
-  ['something else beside it', 'moss', '都保留', ['rust']],
-])('what did not arrive and was put aside, and is then done anew: %s', async (_what, words, answer, waiting) => {
-  const how: How = { ...known, about: () => 'tower 001' }
+  ['of the same tower takes its place', 'tower 001', '代替', []],
+  ['of the same tower is another one', 'tower 001', '都保留', ['rust']],
+  ['has no id yet either', '', undefined, ['rust']],
+])('what was put aside has not arrived, and the next one %s', async (_what, about, answer, waiting) => {
+  const how: How = { ...known, about: () => about }
   fates = ['never arrives']
   const { save, leave } = await open(how)
   await expect(save()).rejects.toThrow()
   await tapSheet('先做别的')
   leave()
   pass(1)
-  form = reactive({ words })
+  form = reactive({ words: 'rust' })
   const anew = await open(how)
   const saved = anew.save()
   await settled()
   if (answer) expect(await tapQuestion(answer)).toContain('由本次提交代替吗')
-  expect([await saved, server.map(row => row.words)]).toEqual([true, [words]])
+  expect([await saved, server.map(row => row.words)]).toEqual([true, ['rust']])
   expect(draftsNamed('').map(({ changes }) => changes?.[0][1])).toEqual(waiting.map(words => ({ words })))
 })
 

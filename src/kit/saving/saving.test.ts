@@ -368,6 +368,38 @@ test.each([
   expect(draftsNamed('').map(({ changes }) => changes?.[0][1])).toEqual(waiting.map(words => ({ words })))
 })
 
+test.each([['没有成功，再次提交'], ['再查一次']])(
+  '“%s” of another form sends what stands in this one',
+  async button => {
+    const sent: string[] = []
+    const isMissing = { find: async () => ({ is: 'absent' as const }) }
+    async function openFor(words: string) {
+      form = reactive({ words })
+      const how: Saving<true, [string], never> = {
+        about: () => 'tower 001',
+        send: async words => request(() => !!sent.push(words) as true),
+        lookUp: button === '再查一次' ? isMissing : undefined,
+      }
+      const { ctrl, leave } = openScreen(() => keepEntered({ form }, { name: 'form' }).saving(how))
+      await settled()
+      return { save: () => settled(ctrl(words).catch(() => {})), leave }
+    }
+    fates = ['never arrives']
+    const earlier = await openFor('rust')
+    await earlier.save()
+    await tapSheet('先做别的')
+    earlier.leave()
+    if (button !== '再查一次') pass(1)
+    const { save } = await openFor('moss')
+    await save()
+    if (button === '再查一次') pass(1)
+    await tapSheet(button)
+    expect(await tapQuestion('代替')).toContain('由本次提交代替吗')
+    await settled()
+    expect([sent, draftsNamed('')]).toEqual([['moss'], []])
+  },
+)
+
 test('a record that is sent again without signal stands still: its first try may yet arrive', async () => {
   const { ctrl } = hazard({ send, lookUp: isMissing })
   fates = ['never arrives', 'never leaves']

@@ -348,25 +348,57 @@ test('who goes on with other work finds the next form free, and his records whol
 })
 
 test.each([
-  ['the same', 'rust', undefined, []],
-  ['something else in its place', 'moss', '代替', []],
-  ['something else beside it', 'moss', '都保留', ['rust']],
-])('what did not arrive and was put aside, and is then done anew: %s', async (_what, words, answer, waiting) => {
-  const how: How = { ...known, about: () => 'tower 001' }
+  ['of the same tower takes its place', 'tower 001', '代替', []],
+  ['of the same tower is another one', 'tower 001', '都保留', ['rust']],
+  ['has no id yet either', '', undefined, ['rust']],
+])('what was put aside has not arrived, and the next one %s', async (_what, about, answer, waiting) => {
+  const how: How = { ...known, about: () => about }
   fates = ['never arrives']
   const { save, leave } = await open(how)
   await expect(save()).rejects.toThrow()
   await tapSheet('先做别的')
   leave()
   pass(1)
-  form = reactive({ words })
+  form = reactive({ words: 'rust' })
   const anew = await open(how)
   const saved = anew.save()
   await settled()
   if (answer) expect(await tapQuestion(answer)).toContain('由本次提交代替吗')
-  expect([await saved, server.map(row => row.words)]).toEqual([true, [words]])
+  expect([await saved, server.map(row => row.words)]).toEqual([true, ['rust']])
   expect(draftsNamed('').map(({ changes }) => changes?.[0][1])).toEqual(waiting.map(words => ({ words })))
 })
+
+test.each([['没有成功，再次提交'], ['再查一次']])(
+  '“%s” of another form sends what stands in this one',
+  async button => {
+    const sent: string[] = []
+    const isMissing = { find: async () => ({ is: 'absent' as const }) }
+    async function openFor(words: string) {
+      form = reactive({ words })
+      const how: Saving<true, [string], never> = {
+        about: () => 'tower 001',
+        send: async words => request(() => !!sent.push(words) as true),
+        lookUp: button === '再查一次' ? isMissing : undefined,
+      }
+      const { ctrl, leave } = openScreen(() => keepEntered({ form }, { name: 'form' }).saving(how))
+      await settled()
+      return { save: () => settled(ctrl(words).catch(() => {})), leave }
+    }
+    fates = ['never arrives']
+    const earlier = await openFor('rust')
+    await earlier.save()
+    await tapSheet('先做别的')
+    earlier.leave()
+    if (button !== '再查一次') pass(1)
+    const { save } = await openFor('moss')
+    await save()
+    if (button === '再查一次') pass(1)
+    await tapSheet(button)
+    expect(await tapQuestion('代替')).toContain('由本次提交代替吗')
+    await settled()
+    expect([sent, draftsNamed('')]).toEqual([['moss'], []])
+  },
+)
 
 test('a record that is sent again without signal stands still: its first try may yet arrive', async () => {
   const { ctrl } = hazard({ send, lookUp: isMissing })

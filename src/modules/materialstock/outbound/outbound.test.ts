@@ -301,7 +301,7 @@ test.each([
     await scan(screen, serial)
     await save(screen)
     await said()
-    if (isFirst) await tapSheet('先做别的')
+    await (isFirst ? tapSheet('先做别的') : said('代替'))
     screen.leave()
     answer(key)
     vi.setSystemTime(Date.now() + 120_000)

@@ -71,6 +71,7 @@ export function submitting(
     wait: signingWait,
     keptAs: operation,
     about: ({ id }: Submission) => id,
+    single: true,
     prepare: async ({ id }) => (!prepare || (await prepare())) && isStillKept(id),
     send: (record: Submission) => storeSigned(operation, record),
     lookUp: findSubmitted(applications, ({ id }: Submission) => id),

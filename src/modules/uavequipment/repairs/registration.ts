@@ -92,6 +92,7 @@ function registration({ list, isInsured, needsCosts, load, name }: Rules) {
   timesGoOn(() => form, ['wxDate'])
   const save = kept.saving({
     ...registering(() => device.value!),
+    single: !!load,
     wait: storingWait,
     send: (json: object) => store('saveRepairDj', { json }),
     settled: () => toast('保存成功！', 'middle'),

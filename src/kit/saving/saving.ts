@@ -116,6 +116,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
 
   // ---- what has gone out
 
+  /** What is new has no id yet, and is about nothing that is known. */
+  const aboutOf = (args: A) => JSON.stringify(how.about?.(...args) || undefined)
   async function attemptOf(args: A): Promise<Attempt> {
     const sent = how.lookUp?.sent ? await how.lookUp.sent(...args) : form?.id?.()
     // a copy, as after a restart: the form may go on with the same rows
@@ -125,7 +127,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
         ...thisMoment(),
         save: name,
         page: form ? undefined : openedAs,
-        about: JSON.stringify(how.about?.(...args)),
+        about: aboutOf(args),
         args,
         sent,
         note: how.note?.(...args),
@@ -138,7 +140,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   async function sentBefore(args: A): Promise<Attempt | undefined> {
     const own = form?.attempt()
     if (own) return own
-    const about = JSON.stringify(how.about?.(...args))
+    const about = aboutOf(args)
     // the next one may always follow
     if (form && about === undefined) return undefined
     const isSame = ({ about: then }: Attempt) =>
@@ -304,9 +306,8 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
   }
   /** Example: a damper could not be issued, and was put aside. Only the user knows whether the next one is the same. */
   async function takePlaceOf(earlier: Attempt, { name }: { name: string }, args: A) {
-    const about = how.about?.(...args)
-    // what is new has no id yet
-    if (!form || !about || earlier.page !== undefined || earlier.about !== JSON.stringify(about)) return
+    const about = aboutOf(args)
+    if (!form || !about || earlier.page !== undefined || earlier.about !== about) return
     const question = '上次没有提交成功的内容还在未提交的记录中，由本次提交代替吗？'
     if (!(await confirm('提示', question, { ok: '代替', cancel: '都保留' }))) return
     await form.wait()

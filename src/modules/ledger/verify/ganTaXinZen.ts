@@ -233,8 +233,8 @@ export function ganTaXinZenCtrl() {
     if (!passes(gaps([...fields.value, numberField], draft.form), 'toast')) return
     // first, as the number needs a signal: without one he would read that all is kept, and leave the tower
     if (!fixes.mean) return showToastTop(`请先获取位置(剩余${fixes.left}次)！`)
-    if (!(await checkTowerNo())) return
-    await save().catch(failure => {
+    const send = async () => (await checkTowerNo()) && save()
+    await send().catch(failure => {
       // he may walk on, and enter the next tower over this one
       bindFixes()
       throw failure

@@ -300,6 +300,24 @@ test.each([
   },
 )
 
+test('a measurement that did not get through stays one of the evening when a reading is put right in the morning', async () => {
+  vi.setSystemTime(new Date(2031, 0, 8, 17))
+  const evening = await atTower('003')
+  evening.type({ gaugeda: '5' })
+  answer(save, silence)
+  await evening.save()
+  await sign()
+  answer(save)
+  evening.leave()
+  vi.setSystemTime(new Date(2031, 0, 9, 9))
+  goto('clresistanceList')
+  const form = await openForm(() => addDetectionClresistanceCtrl({}))
+  form.type({ gaugeda: '4' })
+  await form.save()
+  await sign()
+  expect(asked(save)).toMatchObject({ gaugeda: '4', examineTime: '2031-01-08 17:00:00' })
+})
+
 test('a measurement without signal is signed at the tower, and not again where that is looked up', async () => {
   const form = await atTower('003')
   const lookUps = Object.keys(client.answers).filter(key => /getSjdz|getTTSHMsg|getTowerData|SignaImg/.test(key))

@@ -71,8 +71,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     loaded: () => loaded,
     hasResult: () => !!table.verdict?.(record())?.tone || draft.photos.photos.length > 0,
     isOwnTime: () => !record().id || !!table.measuresAgain,
-    // who has opened the form once more, and not from the unsent records, may be at the next tower
-    isTried: () => !!(draft.unsent ?? draft.attempt) && (!draft.resumed || !!broughtBack),
+    isTried: () => !!(draft.unsent ?? draft.attempt),
+    isReopened: () => draft.resumed && !broughtBack,
   })
   const locked = ref(!!table.readFirst)
   /** A record with a draft of changes opens unlocked. */

@@ -273,6 +273,7 @@ test('a measurement has the time of its first reading, and begins when its form 
 test.each([
   ['another tower', 10],
   ['the same tower once more', 12],
+  ['another tower, as the first did not get through,', 14],
 ])(
   'who measures %s the next morning, in the form of the evening before, has measured in the morning',
   async (next, day) => {
@@ -280,18 +281,42 @@ test.each([
     const evening = await atTower('003')
     evening.type({ gaugeda: '5' })
     await settled()
+    if (next.includes('first')) {
+      answer(save, silence)
+      await evening.save()
+      await sign()
+      answer(save)
+    }
     evening.leave()
     vi.setSystemTime(new Date(2030, 11, day + 1, 9))
     goto('clresistanceList')
     const form = await openForm(() => addDetectionClresistanceCtrl({}))
     expect(form.record.examineTime).toBe(`2030-12-${day} 17:00:00`)
-    if (next === 'another tower') await form.choose('towerId', '004')
+    if (next.startsWith('another tower')) await form.choose('towerId', '004')
     form.type({ gaugeda: '4' })
     await form.save()
     await sign()
     expect(asked(save)).toMatchObject({ gaugeda: '4', examineTime: `2030-12-${day + 1} 09:00:00` })
   },
 )
+
+test('a measurement that did not get through stays one of the evening when a reading is put right in the morning', async () => {
+  vi.setSystemTime(new Date(2031, 0, 8, 17))
+  const evening = await atTower('003')
+  evening.type({ gaugeda: '5' })
+  answer(save, silence)
+  await evening.save()
+  await sign()
+  answer(save)
+  evening.leave()
+  vi.setSystemTime(new Date(2031, 0, 9, 9))
+  goto('clresistanceList')
+  const form = await openForm(() => addDetectionClresistanceCtrl({}))
+  form.type({ gaugeda: '4' })
+  await form.save()
+  await sign()
+  expect(asked(save)).toMatchObject({ gaugeda: '4', examineTime: '2031-01-08 17:00:00' })
+})
 
 test('a measurement without signal is signed at the tower, and not again where that is looked up', async () => {
   const form = await atTower('003')

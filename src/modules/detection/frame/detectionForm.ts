@@ -72,6 +72,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     hasResult: () => !!table.verdict?.(record())?.tone || draft.photos.photos.length > 0,
     isOwnTime: () => !record().id || !!table.measuresAgain,
     isTried: () => !!(draft.unsent ?? draft.attempt),
+    isReopened: () => draft.resumed && !broughtBack,
   })
   const locked = ref(!!table.readFirst)
   /** A record with a draft of changes opens unlocked. */

@@ -14,6 +14,8 @@ interface Reading<R> {
   isOwnTime: () => boolean
   /** Whether the user has tried to send it: what he changes from then on is a correction. */
   isTried: () => boolean
+  /** He has opened the form once more since, and may be at the next tower. */
+  isReopened: () => boolean
   /** What is measured, such as the tower and the phase. */
   subject: readonly string[]
 }
@@ -56,7 +58,7 @@ const beginning = 'createDate'
  * measured on Thursday, and so has who chooses another tower and measures that. Who only puts the tower right has not.
  */
 export function keepReadingTime<R extends Detection>(reading: Reading<R>) {
-  const { fields, record, loaded, hasResult, isOwnTime, isTried } = reading
+  const { fields, record, loaded, hasResult, isOwnTime, isTried, isReopened } = reading
   /** Numbers, whether an item of a check is in order, and what the equipment is found to be. */
   const readings = [...numbersIn(fields), ...fields.filter(({ key }) => /Isnomal$|^ifhg$|^result$/.test(key))]
   const isChanged = ({ key }: Field<R>) => textOf(record()[key]) !== textOf(loaded()[key])
@@ -72,8 +74,9 @@ export function keepReadingTime<R extends Detection>(reading: Reading<R>) {
   /** Whether the form has given this time to another measurement, or to none yet. */
   function isOutdated(key: Member<R>) {
     const given = noteOf(record(), key)?.at
-    if (!given || isTried()) return !given
+    if (!given) return true
     const isOfOther = chosenAt() > given && readAt() > chosenAt()
+    if (isTried()) return isOfOther && isReopened()
     return isOfOther || formatDay(new Date(readAt())) > formatDay(new Date(given))
   }
   watch([isMeasured, chosenAt, readAt], () => {

@@ -564,6 +564,16 @@ describe('saving', () => {
     expect(askedAll(key).map(({ json }) => json.managerName)).toEqual(['王芳', '王芳'])
   })
 
+  test('who taps the button of an empty form by mistake has begun nothing', async () => {
+    ;(await zeroValue('合格')).leave()
+    const form = await open('Lzjc', at('004'))
+    await form.save()
+    expect([form.record.managerName, question()?.text]).toEqual(['王芳', expect.stringContaining('必填')])
+    form.leave()
+    // the one at 003
+    expect(formsBegun()).toHaveLength(1)
+  })
+
   test("a change leaves the record with its own station, and offers that station's people", async () => {
     const { officeId: _, ...record } = detectionsOf<StandardRecord>(client.world, 'LZJC')[0].record
     answer('POST /olvuDetectionLzjc/form', () => yes({ ...record, office: { id: 'o-2' } }))

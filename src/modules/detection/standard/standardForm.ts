@@ -85,7 +85,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
     async prepare(record) {
       const { managerId, managerName } = record
       // he was only proposed, and may not be the usual one any more when this record gets through
-      if (isNew && managerId) enterInto(record, { managerId, managerName })
+      if (isNew && managerId && !form.draft.isOnlyOpened()) enterInto(record, { managerId, managerName })
       voltageGradeStr = await gradeOf(record)
       await kind.prepare?.(record)
     },

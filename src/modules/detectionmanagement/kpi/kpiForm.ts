@@ -6,6 +6,7 @@ import { alert, toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
+import { back, openedFor } from '@/core/screens'
 import { placeNow } from '@/domain/towers/nearChoice'
 import { byId, recordDraft } from '@/kit/saving'
 import type { Rows } from '@/kit/list'
@@ -73,6 +74,7 @@ const verdict: Field<Inspection>[] = [
  * called a KPI; the server says which items it has.
  */
 export function kpiForm(kind: KpiFormKind) {
+  const { broughtBack } = openedFor().life
   const draft = recordDraft({
     name: kind.draftName,
     fresh,
@@ -163,8 +165,8 @@ export function kpiForm(kind: KpiFormKind) {
     settled() {
       toast('保存成功！', 'middle')
       void uploadFiles(draft.id)
-      kind.leave()
     },
+    leave: () => (broughtBack ? back() : kind.leave()),
   })
   const submit = save.by(async () => {
     const kpi = tree.value!.olvuXjKpi

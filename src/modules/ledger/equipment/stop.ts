@@ -21,8 +21,6 @@ interface Stoppable {
   /** Loads the list anew once a record is stopped, however late that turns out. */
   stopped: () => unknown
 }
-const ways = ['atOnce', 'applied'] as const
-type Way = (typeof ways)[number]
 
 /** The stops and replacements of a record since `beginChangeDate`, without those that were taken back. */
 async function stopsOf({ id, lineId }: Running, beginChangeDate: string): Promise<Rows<BaseChange>> {
@@ -54,15 +52,11 @@ export function stopping({ label, code, checkUpdate, stopped }: Stoppable) {
       return stopped()
     },
   })
-  async function chooseWay(isOwner: boolean): Promise<Way | undefined> {
-    if (!checkUpdate) return 'atOnce'
-    if (!isOwner) return 'applied'
-    const chosen = await choose('停运', [{ text: '直接停运' }, { text: '提交停运申请' }])
-    return chosen === undefined ? undefined : ways[chosen]
-  }
+  /** 0 is at once, 1 by application: the only way for who is no owner. Some kinds have no applications. */
+  const ways = [{ text: '直接停运' }, { text: '提交停运申请' }]
   return once(async (row: Running, isOwner: boolean) => {
-    const way = await chooseWay(isOwner)
-    if (way === 'applied') return changes.stop(checkUpdate!, row)
-    if (way && (await confirm('停运', `确定将在运${label}进行停运吗？`))) await stop(row)
+    const way = checkUpdate && isOwner ? await choose('停运', ways) : Number(!!checkUpdate)
+    if (way === 1) return changes.stop(checkUpdate!, row)
+    if (way === 0 && (await confirm('停运', `确定将在运${label}进行停运吗？`))) await stop(row)
   })
 }

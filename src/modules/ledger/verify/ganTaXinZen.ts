@@ -6,7 +6,7 @@ import { httpBare, type Params } from '@/core/http'
 import { store } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
-import { back, whetherShown } from '@/core/screens'
+import { back, openedFor, whetherShown } from '@/core/screens'
 import type { Line } from '@/domain/towers/records'
 import { byId, recordDraft } from '@/kit/saving'
 import { enterInto, type Field, gaps, guardUnsaved, passes } from '@/kit/form'
@@ -83,8 +83,9 @@ export function ganTaXinZenCtrl() {
     const isLineNamed = !!lineOf(draft.form)
     watch(() => [draft.form.towerNo, isLineNamed && lineOf(draft.form)].join(), forgetFixes, { once: true })
   }
-  if (draft.resumed && draft.form.towerNo) bindFixes()
-  else if (draft.resumed) forgetFixes()
+  if (draft.resumed && !draft.form.towerNo) forgetFixes()
+  // one that has waited on the home is only put right: there its number may turn out to be taken
+  else if (draft.resumed && !openedFor().life.broughtBack) bindFixes()
   function nameTower() {
     const { line, lineName, towerNo } = draft.form
     const nameOfLine = line || lineName.trim()
@@ -233,8 +234,8 @@ export function ganTaXinZenCtrl() {
     if (!passes(gaps([...fields.value, numberField], draft.form), 'toast')) return
     // first, as the number needs a signal: without one he would read that all is kept, and leave the tower
     if (!fixes.mean) return showToastTop(`请先获取位置(剩余${fixes.left}次)！`)
-    if (!(await checkTowerNo())) return
-    await save().catch(failure => {
+    const send = async () => (await checkTowerNo()) && save()
+    await send().catch(failure => {
       // he may walk on, and enter the next tower over this one
       bindFixes()
       throw failure

@@ -4,7 +4,7 @@ import type { DictItem } from '@/core/dicts'
 import { notice, toast } from '@/core/feedback'
 import { http } from '@/core/http'
 import { store } from '@/core/refusals'
-import { back, openedFor, reopening, returnTo } from '@/core/screens'
+import { reopening, returnTo } from '@/core/screens'
 import { isLost } from '@/core/upload'
 import { byId, recordDraft } from '@/kit/saving'
 import { type Check, dictItems, type Field, passes } from '@/kit/form'
@@ -48,7 +48,6 @@ export interface CheckParams {
 export function acrossCheckReportCtrl({ item, point: listed }: CheckParams) {
   const point = shallowRef<CrossingPoint>()
   const reopenWith = reopening()
-  const { broughtBack } = openedFor().life
   let types: readonly DictItem[] = []
   let standards: Standard[] | undefined
 
@@ -149,7 +148,7 @@ export function acrossCheckReportCtrl({ item, point: listed }: CheckParams) {
       // the list of points shows nothing of it
       toast('保存成功！', 'middle')
     },
-    leave: () => (broughtBack ? back() : returnTo('acrossCheck')),
+    leave: () => returnTo('acrossCheck'),
   })
   const submit = save.by(async () => {
     const checks: Check[] = [

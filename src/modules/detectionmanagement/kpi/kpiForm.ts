@@ -6,7 +6,6 @@ import { alert, toast } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
-import { back, openedFor } from '@/core/screens'
 import { placeNow } from '@/domain/towers/nearChoice'
 import { byId, recordDraft } from '@/kit/saving'
 import type { Rows } from '@/kit/list'
@@ -74,7 +73,6 @@ const verdict: Field<Inspection>[] = [
  * called a KPI; the server says which items it has.
  */
 export function kpiForm(kind: KpiFormKind) {
-  const { broughtBack } = openedFor().life
   const draft = recordDraft({
     name: kind.draftName,
     fresh,
@@ -166,7 +164,7 @@ export function kpiForm(kind: KpiFormKind) {
       toast('保存成功！', 'middle')
       void uploadFiles(draft.id)
     },
-    leave: () => (broughtBack ? back() : kind.leave()),
+    leave: kind.leave,
   })
   const submit = save.by(async () => {
     const kpi = tree.value!.olvuXjKpi

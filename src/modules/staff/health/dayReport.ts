@@ -6,18 +6,7 @@ import { refusalText } from '@/core/refusals'
 import { goto, onNewDay, onShown, returnTo } from '@/core/screens'
 import { byId, keepEntered, repeatable } from '@/kit/saving'
 import { recordIn, resembling } from '@/kit/list'
-import {
-  change,
-  enteredIn,
-  type Field,
-  fillStored,
-  gaps,
-  membersOf,
-  noteOf,
-  passes,
-  renew,
-  timesGoOn,
-} from '@/kit/form'
+import { change, enteredIn, type Field, fillStored, gaps, noteOf, passes, renew, timesGoOn } from '@/kit/form'
 import { spokenTime } from '@/kit/dates/format'
 import { askedAhead, loadOnce } from '@/kit/load'
 import { type DayHealth, dayFields, dayParams, firstDay, health, savedWords } from './records'
@@ -151,7 +140,7 @@ export function dayReportCtrl(item?: string) {
   const newReport = byId(
     // null: no status is known to mean success
     async ({ createDateStr, ...sent }) => resembling(recordIn(await reportOfDay(createDateStr), null), sent, ...keys),
-    () => membersOf(record, [...keys, 'createDateStr']),
+    () => ({ ...record }),
   )
   const save = kept.saving({
     wait: '提交中！',

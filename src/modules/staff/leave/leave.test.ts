@@ -272,7 +272,7 @@ test('an application that did not get through waits among the unsent ones, also 
   expect(formsLeft()).toHaveLength(1)
   client.network = 'wifi'
 
-  // opened again, it offers a new beginning once
+  // opened again, it offers a new beginning once: what the draft's own note would clear is not what he has typed
   openDraft(formsLeft()[0])
   const page = document.createElement('div')
   const app = createApp(rsApplyForm, { params: { item: '' } })

@@ -19,8 +19,8 @@ export function dayReportCtrl(item?: string) {
   const userId = context.user.id
   const isAfternoon = new Date().getHours() > 12
   const record = reactive<DayHealth>(item ? {} : { createDateStr: getNowDate() })
-  /** This morning there is no afternoon's temperature yet; yesterday evening there was. */
-  const showsAfternoon = () => !!item || isAfternoon || record.createDateStr !== getNowDate()
+  /** In the morning there is no afternoon's temperature yet, but for the one that he has typed last evening. */
+  const showsAfternoon = () => !!item || isAfternoon || !!noteOf(record, 'dowmTemperature')
   /** The id of the report that the form was filled from. */
   let loadedId = ''
   /** The record as that report has filled it, as JSON. */

@@ -102,6 +102,8 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     weather: string
     at: string
   }
+  /** Photos bear the place and the time of their sign-in: who comes back hours later is there for another visit. */
+  const isOver = ({ at }: Found) => Date.now() - Number(readDate(at)) > oneVisit
   const records = async () => listIn(await http<GuardingRecord[]>(recordsOf(duty)))
   /** The ids of the sign-ins that the window had before. Undefined when they could not be had. */
   const askEarlierIds = askedAhead(async () => {
@@ -110,6 +112,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const signIn = draft.saving({
     wait: '正在签到，请稍候...',
     single: true,
+    prepare: async found => !isOver(found) || void showToastTop('请重新签到'),
     async send({ place, position, weather }: Found) {
       const params = {
         ...me(),
@@ -147,11 +150,10 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     ),
     /** What `send` would have returned for a sign-in that has arrived. */
     answer: ({ id, createDate = '' }) => ({ recordId: String(id), time: createDate }),
-    settled(signed, { position, at }) {
+    settled(signed, found) {
       draft.beginNext()
-      // photos bear the place and the time of their sign-in: who comes back hours later is there for another visit
-      const isOver = Date.now() - Number(readDate(at)) > oneVisit
-      if (isOver) return showToastTop('上次签到已成功，拍照请重新签到')
+      if (isOver(found)) return showToastTop('上次签到已成功，拍照请重新签到')
+      const { position } = found
       Object.assign(visit, signed, { addr: position.addr ?? '', signedAt: position })
       keepVisit()
       showToastTop('签到成功！')

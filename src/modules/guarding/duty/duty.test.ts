@@ -19,6 +19,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { endClient } from '../../../../test/forms'
@@ -366,6 +367,24 @@ test('a sign-in of the morning whose answer got lost does not stand for that of 
   await afternoon.qianDao(afternoon.visit.places[0])
   expect(askedAll(create)).toHaveLength(2)
   expect(afternoon.visit.recordId).toEqual(guarding(client.world).records[0].id)
+})
+
+test('a sign-in of the morning is not made again in the afternoon, from where the guard was then', async () => {
+  const at = (hour: number) => new Date().setHours(hour, 30)
+  vi.setSystemTime(at(9))
+  const list = 'POST /dunshou/getDunDianRecord'
+  answer(list, silence)
+  answer(create, silence)
+  const morning = await arrive()
+  await morning.qianDao(morning.visit.places[0]).catch(() => {})
+  answer(create)
+  answer(list)
+  vi.setSystemTime(at(15))
+  const afternoon = await arrive()
+  await tapSheet('没有成功，再次提交')
+  expect([askedAll(create).length, toasts().at(-1)]).toEqual([1, '请重新签到'])
+  await afternoon.qianDao(afternoon.visit.places[0])
+  expect(askedAll(create)).toHaveLength(2)
 })
 
 test('where the phone ends the client for its camera, the guard goes on with his photos; who has left signs in anew', async () => {

@@ -24,6 +24,8 @@ interface Form {
   /** The record's id on the server. Empty until the first photo is taken. */
   id: string
   remark: string
+  /** When something was last photographed for it. */
+  day?: string
 }
 const tell = (text: string) => void alert('安全管控', text)
 
@@ -113,12 +115,11 @@ function photoRecord(type: string, record?: PhotoRecord) {
   })
   /** Creates the record on the server: the first photo needs its id. */
   const nextOperation = begin.by(async () => begin(await locate()))
-  /** The day on which the record was last worked on here. */
-  let day = draft.day || getNowDate()
   /** A night lies between: what is photographed now may be other work. False when the photo has to wait. */
   async function isForToday() {
-    if (record || !draft.form.id || day === getNowDate()) return true
-    const title = `${spokenTime(day)}的记录还没有完成：${draft.form.remark}`
+    const { id, remark, day = draft.day || getNowDate() } = draft.form
+    if (record || !id || day === getNowDate()) return true
+    const title = `${spokenTime(day)}的记录还没有完成：${remark}`
     const chosen = await choose(title, [{ text: '继续该记录' }, { text: '新增记录' }])
     if (chosen === 1) leaveToList()
     return chosen === 0
@@ -126,7 +127,6 @@ function photoRecord(type: string, record?: PhotoRecord) {
   const isTaken = (fileType: number) => photos.photos.some(({ group }) => Number(group) === fileType)
   async function mayTake({ fileType }: PhotoItem) {
     if (!(await isForToday())) return false
-    day = getNowDate()
     const place = Number(fileType)
     if (!draft.form.id && !draft.form.remark.trim()) {
       tell('请填写作业内容！')
@@ -137,6 +137,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
       return false
     }
     if (!draft.form.id) await nextOperation()
+    if (!record && draft.form.id) enterInto(draft.form, { day: getNowDate() })
     return !!draft.form.id
   }
   const steps = computed(() =>

@@ -112,13 +112,14 @@ test.each([
   const { id } = first.draft.form
   leave()
   vi.setSystemTime(new Date(2027, 2, 2, 8))
-  const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
+  const { ctrl: screen, leave: leaveAgain } = await open(() => XunshiSbCtrl({}))
   const taking = screen.steps[0].photos.add()
   await settled()
   await tapSheet(button)
   await taking
-  // asked once
-  await take(screen, 2)
+  // asked once, also where the phone ends the client for its camera
+  leaveAgain()
+  await take((await open(() => XunshiSbCtrl({}))).ctrl, 2)
   const own = askedAll(upload).filter(({ params }) => params.job_id === id)
   expect(own.map(({ params }) => params.fileType)).toEqual(photos)
 })

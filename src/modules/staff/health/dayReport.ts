@@ -6,18 +6,7 @@ import { refusalText } from '@/core/refusals'
 import { goto, onNewDay, onShown, returnTo } from '@/core/screens'
 import { byId, keepEntered, repeatable } from '@/kit/saving'
 import { recordIn, resembling } from '@/kit/list'
-import {
-  change,
-  enteredIn,
-  type Field,
-  fillStored,
-  gaps,
-  membersOf,
-  noteOf,
-  passes,
-  renew,
-  timesGoOn,
-} from '@/kit/form'
+import { change, enteredIn, type Field, fillStored, gaps, noteOf, passes, renew, timesGoOn } from '@/kit/form'
 import { spokenTime } from '@/kit/dates/format'
 import { askedAhead, loadOnce } from '@/kit/load'
 import { type DayHealth, dayFields, dayParams, firstDay, health, savedWords } from './records'
@@ -30,8 +19,8 @@ export function dayReportCtrl(item?: string) {
   const userId = context.user.id
   const isAfternoon = new Date().getHours() > 12
   const record = reactive<DayHealth>(item ? {} : { createDateStr: getNowDate() })
-  /** This morning there is no afternoon's temperature yet; yesterday evening there was. */
-  const showsAfternoon = () => !!item || isAfternoon || record.createDateStr !== getNowDate()
+  /** In the morning there is no afternoon's temperature yet, but for the one that he has typed last evening. */
+  const showsAfternoon = () => !!item || isAfternoon || !!noteOf(record, 'dowmTemperature')
   /** The id of the report that the form was filled from. */
   let loadedId = ''
   /** The record as that report has filled it, as JSON. */
@@ -151,7 +140,7 @@ export function dayReportCtrl(item?: string) {
   const newReport = byId(
     // null: no status is known to mean success
     async ({ createDateStr, ...sent }) => resembling(recordIn(await reportOfDay(createDateStr), null), sent, ...keys),
-    () => membersOf(record, [...keys, 'createDateStr']),
+    () => ({ ...record }),
   )
   const save = kept.saving({
     wait: '提交中！',

@@ -178,6 +178,7 @@ test.each([
   stored.createDateStr = '2026-12-25'
   answer('GET /sysUserHealth/getUserDayHealthByUserId', () => ({ t: { ...stored } }))
   const { ctrl } = await openReport()
+  expect(visible(ctrl.fields, ctrl.record).map(({ key }) => key)).not.toContain('dowmTemperature')
   enter(
     ctrl.fields.find(({ key }) => key === 'upTemperature')!,
     ctrl.record,

@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import {
   answer,
   asked,
@@ -20,13 +21,15 @@ import { labels, tapButton } from '../../../../test/lists'
 import { Reply } from '../../../../demo/answers'
 import { leaves } from '../../../../demo/staff/leave'
 import { feedback } from '@/core/feedback'
-import { goto, leave, stack } from '@/core/screens'
+import { goto, leave, lifeKey, stack } from '@/core/screens'
 import { formsBegun, formsLeft } from '@/domain/local/waiting'
+import { openDraft } from '@/kit/draft/keptDraft'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { enterInto } from '@/kit/form/entries'
 import { change, isReadonly } from '@/kit/form/fields'
 import { datedifference, isPicture, type Leave, type OpenedLeave } from './application'
 import { rsApplyFormCtrl } from './rsApplyForm'
+import rsApplyForm from './rsApplyForm.vue'
 import { rsApplyListCtrl } from './rsApplyList'
 
 const list = 'POST /olvuApplyApp/rsApplyList'
@@ -268,6 +271,16 @@ test('an application that did not get through waits among the unsent ones, also 
   await settled()
   expect(formsLeft()).toHaveLength(1)
   client.network = 'wifi'
+
+  // opened again, it offers a new beginning once: what the draft's own note would clear is not what he has typed
+  openDraft(formsLeft()[0])
+  const page = document.createElement('div')
+  const app = createApp(rsApplyForm, { params: { item: '' } })
+  app.provide(lifeKey, stack.at(-1)!.life).mount(page)
+  onTestFinished(() => app.unmount())
+  await settled()
+  expect(page.textContent!.match(/重新填写/g)).toHaveLength(1)
+
   await ctrl.draft.discard()
   expect(formsLeft()).toEqual([])
 })

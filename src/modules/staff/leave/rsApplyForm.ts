@@ -55,6 +55,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   const draft = reactive({
     resumed: false,
     day: '',
+    isInDoubt: (): boolean => kept.isInDoubt(),
     /** Begins another application. Pictures that are on the server already stay with the former one. */
     async discard() {
       // hides the form until the other application is there: what is typed before that would go into the former one

@@ -37,7 +37,7 @@ export async function tellHandedOver(plan: FlightPlan) {
   if (!(await isOnPhone(plan))) await offerDownload()
 }
 /** Finds out the status that a plan has now. */
-export type StatusNow = () => Promise<string | undefined>
+type StatusNow = () => Promise<string | undefined>
 /**
  * The button that hands a plan over to be flown offline. `send` sends a confirmation that says nothing of the site, and
  * tells the user when it fails. Only plans that are flown with the flight app can be downloaded: they have `statusNow`.

@@ -9,15 +9,7 @@ import { dropDraft, hasDraft, readDraft } from '@/kit/saving'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type Action, type Actions, listScreen, type ListScreen, type RowLook, serverPage, whileFull } from '@/kit/list'
 import { confirmDraft, planStatus, wingDraft } from '../requests'
-import {
-  airspaceEnd,
-  callPhone,
-  offlineInCity,
-  offlineInProvince,
-  routeExport,
-  type StatusNow,
-  tellHandedOver,
-} from './planActions'
+import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport, tellHandedOver } from './planActions'
 
 declare module '@/core/context' {
   interface Context {
@@ -48,7 +40,7 @@ interface Edition {
    * stands: a colleague's flight may have ended it, or his own, whose answer got lost.
    */
   begun?(plan: FlightPlan): boolean
-  actions(plan: FlightPlan, statusNow: StatusNow): Actions
+  actions(plan: FlightPlan, statusNow: () => Promise<string | undefined>): Actions
   /** Stands at the foot of the list. */
   button?: Action
 }

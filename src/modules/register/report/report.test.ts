@@ -4,7 +4,7 @@ import { qavdb, uavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { outbox, sendWaiting } from '@/core/outbox'
 import * as positions from '@/core/position'
-import { goto } from '@/core/screens'
+import { goto, stack } from '@/core/screens'
 import { assignParts } from '@/domain/flight/assignParts'
 import { confirmFlyAgain } from '@/domain/flight/recordList'
 import { deletable } from '@/domain/flight/removal'
@@ -53,7 +53,11 @@ async function open(state: State, given: Pick<ReportParams, 'item' | 'imgItem' |
   if (!context.user.id) signIn('zhouqiang')
   goto('signList')
   goto(state, given)
-  const { ctrl, leave } = openScreen(() => reportCtrl({ ...screens[state].params, ...given }))
+  return shownReport()
+}
+async function shownReport() {
+  const { params, life } = stack.at(-1)!
+  const { ctrl, leave } = openScreen(() => reportCtrl(params as unknown as ReportParams), life)
   await settled()
   return { ...ctrl, leave }
 }
@@ -157,9 +161,8 @@ test('a defect of which there was only a photo names its own tower, also where i
   await shoot(before.entry)
   await settled()
   before.leave()
-  const { begun, draft, entry } = await open('defectReport')
-  begun!.goOn(begun!.rows[0].name)
-  await settled()
+  ;(await open('defectReport')).begun!.rows[0].goOn()
+  const { draft, entry } = await shownReport()
   await choose(entry, ...chain)
   expect(draft.form.content).toBe('220kV泉东线006杆塔角钢塔塔身锈蚀')
 })
@@ -355,12 +358,11 @@ test('a report that was begun at a tower is offered in a form opened without one
   await settled()
   first.leave()
 
-  const { begun, next } = await open('defectReport', {})
+  const { begun } = await open('defectReport', {})
   expect(begun!.rows).toMatchObject([{ towerName: '220kV泉东线003' }])
-  begun!.goOn(begun!.rows[0].name)
-  await tap(next)
+  begun!.rows[0].goOn()
+  await tap((await shownReport()).next)
   expect(asked('POST /bemrDefectRecord/insertDefect')).toMatchObject({ id: first.draft.id, towerId: tower.id })
-  await tapQuestion('确认')
   expect((await open('defectReport', {})).begun!.rows).toEqual([])
 })
 

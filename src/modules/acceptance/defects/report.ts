@@ -76,7 +76,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
   }
   void takeOverPhotos()
 
-  const state = reactive({ onclickType, count: 0 })
+  const state = reactive({ onclickType: broughtBack ? '1' : onclickType, count: 0 })
   const mine = () => ({ recordUserId: context.user.id, dangerRecordType: 2 })
   const list = pagedList(
     // the server is asked for twelve, and ten are known to make a full page

@@ -9,9 +9,10 @@ import { assignParts } from '@/domain/flight/assignParts'
 import { confirmFlyAgain } from '@/domain/flight/recordList'
 import { deletable } from '@/domain/flight/removal'
 import { myFlights } from '@/domain/local/flights'
-import { chooseFormLeft, formsBegun, recordsBegun } from '@/domain/local/waiting'
+import { chooseFormLeft, formsBegun, formsLeft, recordsBegun } from '@/domain/local/waiting'
 import { towers } from '@/domain/local/towers'
 import { towerText } from '@/domain/towers/records'
+import { openDraft } from '@/kit/draft/keptDraft'
 import { fill } from '@/kit/form/fields'
 import { Reply } from '../../../../demo/answers'
 import { keep, photos as photosKept, recordOf, records, statuses } from '../../../../demo/register/store'
@@ -364,6 +365,17 @@ test('a report that was begun at a tower is offered in a form opened without one
   await tap((await shownReport()).next)
   expect(asked('POST /bemrDefectRecord/insertDefect')).toMatchObject({ id: first.draft.id, towerId: tower.id })
   expect((await open('defectReport', {})).begun!.rows).toEqual([])
+})
+
+test('a hazard that was begun comes back from the home as its form, whichever tab was open last', async () => {
+  const { draft, own, leave } = await open('dangerReport', {})
+  draft.entered.content = '吊车'
+  await draft.photos.put(localFile('a.jpg'))
+  await settled(own!.defects())
+  leave()
+  goto('index')
+  openDraft(formsLeft()[0])
+  expect((await shownReport()).own!.view).toBe('report')
 })
 
 test.each([

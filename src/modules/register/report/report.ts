@@ -85,8 +85,9 @@ export function reportCtrl(params: ReportParams) {
   // a flight's photo and a maintenance record have their own way back to what was begun from them
   const begun = maintenance || imgItem ? undefined : begunReports(allReports, draft, givenTower)
   if (begun) begun.rows = begun.rows.filter(({ name }) => /^[^_]*_$/.test(name.slice(allReports.length + 1)))
-  // the second tab of a hazard report. Opened at a tower, the screen begins with the form, whichever tab was open last
-  const own = isHazard ? ownHazards(params, !!item) : undefined
+  // the second tab of a hazard report. Opened at a tower, or for what he has begun, the screen begins with the form,
+  // whichever tab was open last
+  const own = isHazard ? ownHazards(params, !!item || !!broughtBack) : undefined
 
   /** Adds the photos of the flight that the user has come from. */
   async function img() {

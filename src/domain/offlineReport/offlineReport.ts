@@ -6,7 +6,7 @@ import { alert, busy, confirm, once, showToastTop } from '@/core/feedback'
 import { makeId } from '@/core/ids'
 import { setting } from '@/core/locals'
 import { isOffLine } from '@/core/offlineMode'
-import { back, onShown } from '@/core/screens'
+import { back, onShown, openedFor } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { keywordSearch } from '@/domain/classification/keywords'
 import { offerMarking, removeIfSent } from '@/domain/danger/attachments'
@@ -42,6 +42,7 @@ const kinds = ['', '1', '2'].map(value => ({ value, label: kindName(value) }))
 /** Records a risk, hazard or defect without signal. It stays on the phone, with its files, until it is uploaded. */
 export function offlineReportCtrl({ edition: name, item, stored }: OfflineReportParams) {
   const edition: Edition = editions[name]
+  const { broughtBack } = openedFor().life
   const openedAt = stored?.form.tower ?? toReportTower(item)
   const hasOnlyHazards = Number(setting('danger_type_show')) === 2
   /** The upgraded edition begins with a type: a hazard where the deployment has only those, else a risk. */
@@ -83,11 +84,7 @@ export function offlineReportCtrl({ edition: name, item, stored }: OfflineReport
       { immediate: true },
     )
   const begun = begunReports('offlineReport', draft, openedAt)
-  // the home and a visit open different editions, and each can go on with what was begun in the other. Not so the upgraded
-  // one: only its reports have a detailed class
-  begun.rows = begun.rows.filter(
-    kept => !stored && kept.name.startsWith('offlineReport_upgraded_') === !!edition.upgraded,
-  )
+  if (stored) begun.rows = []
   // the client may have been closed right after the report was stored: its draft is still there, but not needed any
   // more
   const ready = draft.ready().then(async () => {
@@ -180,8 +177,10 @@ export function offlineReportCtrl({ edition: name, item, stored }: OfflineReport
     if (!passes(edition.checks(filled, gaps(edition.fields, filled)), edition.tellBy)) return
     if (stored) return change(stored.id)
     await busy('风险提交中...', write)
-    begun.beginNext({ ...draft.form, recordRemarks: '' })
+    draft.beginNext({ ...draft.form, recordRemarks: '' })
     showToastTop('上报成功！')
+    // he has come for this one, and may stand at another tower
+    if (broughtBack) return back()
     // the rows of the classification are out of sight, and the next problem may be another
     const { fxbx_value_str, fxlx_value_str, sbbj_value_str } = draft.form.entity
     const kept = fxbx_value_str || fxlx_value_str || sbbj_value_str

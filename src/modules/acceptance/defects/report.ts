@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { confirm, notice, once } from '@/core/feedback'
 import { http, type Params, RequestFailed, tellFailure } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
-import { goto, onShown } from '@/core/screens'
+import { back, goto, onShown, openedFor } from '@/core/screens'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { defectForm, defectGaps, noTower, ofTower, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
 import { placeOfReport } from '@/domain/danger/dangerRecord'
@@ -32,7 +32,6 @@ export interface Opened {
 }
 /** "1" only saves, "2" submits. */
 type SaveType = '1' | '2'
-const groupMembers = ['majorType', 'graveRemarks', 'dateSilp'] as const
 const submits = (saveType: SaveType) => saveType === '2'
 
 export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = [], onclickType = '1' }: Opened) {
@@ -45,6 +44,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
     setRecordFinishRemarks(form)
     return form
   }
+  const { broughtBack } = openedFor().life
   const form = (): EditedForm => draft.form
   const draft = recordDraft({
     name: `lineYsDangerRe_${towerId ?? ''}`,
@@ -53,10 +53,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
     fields: () => editor.allFields(),
     ...ysAttachments({ tower: () => form().tower, mayAdd: () => passes([noTower(form())], 'notice') }),
   })
-  const begun = begunReports('lineYsDangerRe', draft, towerId ? { id: towerId } : undefined, [
-    'towerText',
-    ...groupMembers,
-  ])
+  const begun = begunReports('lineYsDangerRe', draft, towerId ? { id: towerId } : undefined)
   const editor = defectEditor(form)
   const whereTaken = reportPlace(draft, () => editor.near.at)
   void editor.near.look()
@@ -79,7 +76,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
   }
   void takeOverPhotos()
 
-  const state = reactive({ onclickType, count: 0 })
+  const state = reactive({ onclickType: broughtBack ? '1' : onclickType, count: 0 })
   const mine = () => ({ recordUserId: context.user.id, dangerRecordType: 2 })
   const list = pagedList(
     // the server is asked for twelve, and ten are known to make a full page
@@ -141,9 +138,11 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
     lookUp: byId(id => findDefect(id)),
     async settled(_saved, saveType) {
       void notice(submits(saveType) ? '上报成功！' : '保存成功！')
+      // he has come for this one, and may stand at another tower
+      if (broughtBack) return back()
       // its list takes the place of the form, which begins the next one
       const shown = defects()
-      begun.beginNext()
+      draft.beginNext()
       await shown
     },
   })

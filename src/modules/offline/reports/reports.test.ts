@@ -4,7 +4,7 @@ import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { account } from '@/core/context'
 import { locals, saveSetting } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, stack } from '@/core/screens'
 import { downloadRiskLibrary } from '../downloads/riskLibrary'
 import {
   dangerFiles,
@@ -366,16 +366,23 @@ test('who corrects the tower after the photo is told that the photo names the ot
 })
 
 test('a report that was begun at a tower is offered where the home opens another form without one', async () => {
-  const before = await form('plain', planTower)
+  const shownForm = async () => {
+    const { params, life } = stack.at(-1)!
+    const { ctrl, leave } = openScreen(() => offlineReportCtrl(params as unknown as OfflineReportParams), life)
+    await settled()
+    return Object.assign(ctrl, { leave })
+  }
+  goto('defectsReport_offline', { item: planTower })
+  const before = await shownForm()
   before.changeDangerType(before.kinds[0])
   before.draft.entered.recordRemarks = '塔材弯曲'
   await photograph(before)
   before.leave()
-  expect((await form('upgraded')).begun.rows).toEqual([])
-  const ctrl = await form('dayPlan')
-  expect(ctrl.begun.rows).toMatchObject([{ towerName: name }])
-  ctrl.begun.goOn(ctrl.begun.rows[0].name)
-  await settled()
+  goto('rgDangerReport_offline')
+  const { begun } = await shownForm()
+  expect(begun.rows).toMatchObject([{ towerName: name }])
+  begun.rows[0].goOn()
+  const ctrl = await shownForm()
   expect(await submit(ctrl)).toBe('上报成功！')
   // a risk has no type
   const kept = { recordRemarks: '塔材弯曲', recordTower: 'l-qd-002', dangerRecordType: '' }

@@ -9,7 +9,7 @@ import { type Flow, timesTaken } from '@/domain/danger/dangerRecord'
 import { decodedTwice } from '@/core/decodedTwice'
 import { optionGroups } from '@/domain/review/optionGroups'
 import { recordTrail } from '../trail'
-import { keepEntered, paperOf, readDraft } from '@/kit/saving'
+import { keepEntered } from '@/kit/saving'
 import { showsTheSame } from '@/kit/form'
 import { dictList } from './assumed'
 import { type Case, caseStep, codedMembers, textMembers } from './requests'
@@ -82,10 +82,9 @@ export function auditStep(record: Ref<Case>, { state, holds, savedBefore, audits
     const taken = audits()
     return taken && timesTaken(record.value.task?.name, taken)
   }
-  const name = `caseAudit_${owner()}`
   const kept = keepEntered(
     { opinion: toRef(panel, 'opinion'), answers: groups.answers },
-    { name, state, step: key, turn, photos: panel.photos, part: 'audit' },
+    { name: `caseAudit_${owner()}`, state, step: key, turn, photos: panel.photos, part: 'audit' },
   )
   // the next case is opened on a new screen
   const trail = recordTrail({
@@ -115,7 +114,7 @@ export function auditStep(record: Ref<Case>, { state, holds, savedBefore, audits
     // what has gone out without an answer
     if (before && !kept.isInDoubt()) {
       // without signal he has read that his decision is kept, and may believe it sent
-      if (readDraft(paperOf(name))?.unsent) void alert('提示', '该隐患已进入下一步，您填写的审核没有提交，请核对。')
+      if (kept.isUnsent()) void alert('提示', '该隐患已进入下一步，您填写的审核没有提交，请核对。')
       emptyPanel()
     } else if (!before) groups.clear()
     // for "下一条", which leads on from this case

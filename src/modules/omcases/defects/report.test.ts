@@ -3,7 +3,7 @@ import { daysFrom, formatDay } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox } from '@/core/outbox'
-import { goto } from '@/core/screens'
+import { goto, stack } from '@/core/screens'
 import { draftsNamed, keyOf } from '@/kit/draft/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { formsLeft } from '@/domain/local/waiting'
@@ -42,7 +42,11 @@ async function open(params: DefectReportParams) {
   signIn('liwei', { om: true })
   goto('index')
   goto('defectsReportYJ', params)
-  const screen = openScreen(() => defectsReportYJCtrl(params))
+  return shownReport()
+}
+async function shownReport() {
+  const { params, life } = stack.at(-1)!
+  const screen = openScreen(() => defectsReportYJCtrl(params), life)
   await settled()
   return screen
 }
@@ -69,9 +73,10 @@ test('a defect that was begun at a tower waits for whoever opens the form from t
   const { ctrl: first, leave } = await open({ item })
   await fill(first)
   leave()
-  const { begun, draft } = (await open({})).ctrl
+  const { begun } = (await open({})).ctrl
   expect(begun.rows.map(({ towerName }) => towerName)).toEqual([item.towerName])
-  await settled(begun.goOn(begun.rows[0].name))
+  begun.rows[0].goOn()
+  const { draft } = (await shownReport()).ctrl
   expect(draft).toMatchObject({ id: first.draft.id, form: { recordRemarks: 'B相 破损', tower: { id: item.id } } })
 })
 
@@ -170,20 +175,26 @@ test.each([
   expect(ctrl.draft.form.recordRemarks).toBe('B相 破损')
 })
 
-test("the report after a detection's defect is an ordinary one at the tower, and found again as such", async () => {
-  const first = await open({ item: null, qxItem })
-  await fill(first.ctrl)
-  enterInto(first.ctrl.draft.form.more, { dangerCheckType: '2' })
-  void first.ctrl.next()
-  await asksForMore()
-  await tapQuestion('确认')
-  expect(first.ctrl.draft.form.tower?.problemId).toBeUndefined()
-  enterInto(first.ctrl.draft.form, { recordRemarks: '螺栓松动' })
-  await settled()
-  first.leave()
-  const { ctrl } = await open({ item: { ...item, id: qxItem.id } })
-  expect(ctrl.draft.form).toMatchObject({ recordRemarks: '螺栓松动', more: { dangerCheckType: '2' } })
-})
+test.each([1, 2])(
+  "report %i after a detection's defect is an ordinary one at the tower, and found again",
+  async next => {
+    const first = await open({ item: null, qxItem })
+    for (let sent = 0; sent < next; sent++) {
+      await fill(first.ctrl)
+      await first.ctrl.draft.photos.put(localFile(`${sent}.jpg`))
+      enterInto(first.ctrl.draft.form.more, { dangerCheckType: '2' })
+      void first.ctrl.next()
+      await asksForMore()
+      await tapQuestion('确认')
+    }
+    expect(first.ctrl.draft.form.tower?.problemId).toBeUndefined()
+    enterInto(first.ctrl.draft.form, { recordRemarks: '螺栓松动' })
+    await settled()
+    first.leave()
+    const { ctrl } = await open({ item: { ...item, id: qxItem.id } })
+    expect(ctrl.draft.form).toMatchObject({ recordRemarks: '螺栓松动', more: { dangerCheckType: '2' } })
+  },
+)
 
 test("a report that was begun at the tower before outlives a detection's defect", async () => {
   const earlier = await open({ item: { ...item, id: qxItem.id } })

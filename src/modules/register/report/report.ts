@@ -72,6 +72,7 @@ export function reportCtrl(params: ReportParams) {
     fresh: (): Form => ({
       ...emptyForm(),
       tower: givenTower && plainTower(givenTower),
+      content: towerText(givenTower),
       hazardSources: foundWay,
     }),
     fields: () => entry.fields(),
@@ -79,15 +80,14 @@ export function reportCtrl(params: ReportParams) {
     photos: owner => registerPhotos(params, { owner, form, needsTitle: isHazard }),
     voices: isHazard ? owner => hazardVoices(params, owner) : undefined,
   })
-  // not in `fresh`: here he may also go on with what he has begun at another tower
-  draft.found.content ||= towerText(givenTower)
   const entry = registerForm(params, { form, photos: draft.photos, isReport: true, lineId: maintenance?.kvdLineId })
   const allReports = reportDraft(what, server, [])
   // a flight's photo and a maintenance record have their own way back to what was begun from them
   const begun = maintenance || imgItem ? undefined : begunReports(allReports, draft, givenTower)
   if (begun) begun.rows = begun.rows.filter(({ name }) => /^[^_]*_$/.test(name.slice(allReports.length + 1)))
-  // the second tab of a hazard report. Opened at a tower, the screen begins with the form, whichever tab was open last
-  const own = isHazard ? ownHazards(params, !!item) : undefined
+  // the second tab of a hazard report. Opened at a tower, or for what he has begun, the screen begins with the form,
+  // whichever tab was open last
+  const own = isHazard ? ownHazards(params, !!item || !!broughtBack) : undefined
 
   /** Adds the photos of the flight that the user has come from. */
   async function img() {
@@ -167,9 +167,7 @@ export function reportCtrl(params: ReportParams) {
   /** The next report begins at the same tower. */
   function beginNext() {
     const { tower, span, hazardSources } = form()
-    const following = { tower, content: '', span, hazardSources }
-    if (begun) begun.beginNext(following)
-    else draft.beginNext(following)
+    draft.beginNext({ tower, content: '', span, hazardSources })
     void own?.getMyCount()
   }
   /** Goes back to where the user came from, or to the list of his defects. His hazards are listed on this screen. */

@@ -139,7 +139,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     ...reporting('/user/addDangerous'),
     async settled() {
       const { tower, dangerRecordType, defectType, defectTypeName } = draft.form
-      begun.beginNext({ tower, dangerRecordType, defectType, defectTypeName })
+      draft.beginNext({ tower, dangerRecordType, defectType, defectTypeName })
       void countOwn()
       await notice('上报成功...')
       await page.askForMore()

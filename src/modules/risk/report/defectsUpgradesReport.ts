@@ -64,11 +64,10 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
   })
   // the first photo settles the day plan. The id is watched too: the next report may begin with photos
   watch(
-    () => [draft.photos.photos.length > 0, draft.id] as const,
-    ([hasPhoto, id], [, idBefore]) => {
-      // a begun report that is gone on with has its plan before its photos
-      if (!hasPhoto && id === idBefore) draft.found.dayTaskId = undefined
-      if (hasPhoto && draft.form.dayTaskId === undefined) draft.entered.dayTaskId = planAtWork() ?? ''
+    () => [draft.photos.photos.length > 0, draft.id],
+    ([hasPhoto]) => {
+      if (!hasPhoto) draft.found.dayTaskId = undefined
+      else if (draft.form.dayTaskId === undefined) draft.entered.dayTaskId = planAtWork() ?? ''
     },
   )
   /** The deployment asks for the category too: it then has to be chosen. */
@@ -167,7 +166,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     const { tower, dangerRecordType, defectType, defectTypeName, more } = draft.form
     // who is involved here is so in the next problem too
     const { fxdept, fxphone } = more
-    begun.beginNext({ tower, dangerRecordType, defectType, defectTypeName, more: { fxdept, fxphone } })
+    draft.beginNext({ tower, dangerRecordType, defectType, defectTypeName, more: { fxdept, fxphone } })
     // the form is empty by now: without a word, the question could be about the report that has just gone out
     if (!filesLeft) showToastTop('上报成功！')
     await page.askForMore()

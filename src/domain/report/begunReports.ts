@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
-import { stack, switchToNamed } from '@/core/screens'
-import { draftsNamed, type recordDraft } from '@/kit/saving'
+import { switchToNamed } from '@/core/screens'
+import { draftsNamed, openDraft, type recordDraft } from '@/kit/saving'
 import { keepsFirst } from '@/kit/form'
 import type { ReportTower } from './towerReport'
 
@@ -22,12 +22,8 @@ export function begunReports<F extends { tower?: BegunTower }>(form: string, dra
   const begun = reactive({
     rows: (draft.resumed ? [] : draftsNamed(reportDraft(form))).map(({ name, entries = [], wayBack }) => {
       const tower = entries.find(({ path }) => path[0] === 'tower')?.value as BegunTower | undefined
-      /** Opens it as it was begun, in place of this form. */
-      function goOn() {
-        switchToNamed(wayBack!.state!, wayBack!.params)
-        stack.at(-1)!.life.broughtBack = name
-      }
-      return { name, towerName: tower?.towerName, goOn }
+      // its own form takes the place of this one
+      return { name, towerName: tower?.towerName, goOn: () => openDraft({ name, wayBack }, switchToNamed) }
     }),
     /** The tower of a report that has come back, where the form was opened for another one, or for none. */
     get otherTower() {

@@ -5,6 +5,7 @@ import { http, RequestFailed } from '@/core/http'
 import { busy, confirm, feedback } from '@/core/feedback'
 import { allEntries } from '@/core/outboxEntries'
 import { locals } from '@/core/locals'
+import { store } from '@/core/refusals'
 import { reconnections, resumes } from '@/core/screens'
 import { riskPhotos } from '@/domain/danger/attachments'
 import {
@@ -26,7 +27,7 @@ import { enter, type Field } from '@/kit/form/fields'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { keyOf } from '@/kit/draft/keptDraft'
+import { draftsNamed, keyOf } from '@/kit/draft/keptDraft'
 import { paperOf } from '@/kit/draft/keptPaper'
 import { byId } from './lookUps'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
@@ -402,6 +403,24 @@ test.each(['draft', 'kept'])(
     expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
   },
 )
+
+test('what was put aside before the server has refused it is no longer in doubt on the home', async () => {
+  vi.useFakeTimers()
+  const refuse = holdAnswers('POST /save', () => ({ status: '9', flag: '杆塔不存在' }))
+  const { ctrl } = openScreen(() => {
+    const draft = recordDraft({ name: 'late', fresh: () => ({ remarks: '' }) })
+    return { draft, save: draft.saving({ send: () => store({ method: 'post', url: '/save', success: '1' }) }) }
+  })
+  ctrl.draft.entered.remarks = '塔材锈蚀'
+  const save = expect(ctrl.save()).rejects.toThrow()
+  await vi.advanceTimersByTimeAsync(30_000)
+  feedback.overlays[0].turnAway!()
+  await save
+  await tapSheet('先做别的')
+  refuse()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(draftsNamed('left late').map(({ attempt, unsent }) => [!!attempt, !!unsent])).toEqual([[false, true]])
+})
 
 describe('on a full phone', () => {
   const fillPhone = () =>

@@ -422,6 +422,23 @@ test('what was put aside before the server has refused it is no longer in doubt 
   expect(draftsNamed('left late').map(({ attempt, unsent }) => [!!attempt, !!unsent])).toEqual([[false, true]])
 })
 
+test('while the next record of a review is loading, what was sent of the one before does not end there', async () => {
+  const ended = vi.fn()
+  const ctrl = await opened(() => {
+    const form = reactive({ opinion: '' })
+    const kept = keepEntered({ form }, { walks: true })
+    return { form, kept, save: kept.saving({ send, lookUp: isThere, settled: ended }) }
+  })
+  await ctrl.kept.open('A')
+  ctrl.form.opinion = '同意'
+  answer('POST /save', silence)
+  await ctrl.save().catch(() => {})
+  void ctrl.kept.open('B', new Promise(() => {}))
+  reconnections.tell()
+  await settled()
+  expect(ended).not.toHaveBeenCalled()
+})
+
 describe('on a full phone', () => {
   const fillPhone = () =>
     vi.spyOn(locals, 'setObject').mockImplementation(() => {

@@ -83,8 +83,7 @@ export interface Upload {
   fields?: Params
   /** For a server that is not the deployment's own, and so gets none of the session. */
   headers?: Record<string, string>
-  /** What a good answer looks like; any other fails as `UploadRefused`. Without it the caller judges the answer. */
-  /** null where the caller judges the answer himself. */
+  /** What a good answer looks like; any other fails as `UploadRefused`. With null the caller judges the answer. */
   accepted: Accepted | null
   timeout?: number
   onProgress?: (share: number) => void

@@ -7,7 +7,7 @@ import { changeUnasked } from './unsaved'
 /**
  * For times that a form begins with, such as that of a measurement: if the form is left open overnight, they are set to
  * the time at which the user comes back. A time that counts as entered by the user stays. So do all times where
- * `record` returns false, for example for a stored record, and while nobody knows whether the record has arrived.
+ * `record` returns false, for example for a stored record, and those of a record that has been sent without getting through.
  */
 export function timesGoOn<R extends object>(record: () => R | false, times: readonly (keyof R & string)[]) {
   const { host } = openedFor()
@@ -16,7 +16,7 @@ export function timesGoOn<R extends object>(record: () => R | false, times: read
     const lastToday = today
     today = getNowDate()
     const form = record()
-    if (!form || [...host.unconfirmed.values()].some(({ stands }) => stands)) return
+    if (!form || host.unconfirmed.size) return
     const entered = enteredIn(form)
     for (const key of times) {
       const time = textOf(form[key])

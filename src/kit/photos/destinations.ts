@@ -1,3 +1,4 @@
+import { alert } from '@/core/feedback'
 import { type Request, type RequestFailed, tellFailure } from '@/core/http'
 import {
   keepFile,
@@ -90,7 +91,11 @@ export const toRecord =
         attachment.posted = true
       }
     }
-    const removeStored = async (id?: string) => id && remove?.(id)
+    /** A deleted file had reached the server. Not every server deletes it, and then the user has to know that it stays. */
+    function removeArrived(answer: UploadAnswer) {
+      const id = idIn(answer)
+      return remove && id ? remove(id) : alert('提示', '该文件已上传到服务器，无法删除。')
+    }
     /** `undo` deletes the file from the server: one that is on its way may still arrive there. */
     async function dropped(attachment: T, undo?: (answer: UploadAnswer) => unknown) {
       const entry = entryFor(attachment, owner())
@@ -131,8 +136,8 @@ export const toRecord =
         return when === 'ahead' && sent && !stored && !canDelete ? '该照片已上传，请保存记录后再删除' : undefined
       },
       async removed(attachment) {
-        if (attachment.id) await removeStored(attachment.id)
-        else await dropped(attachment, answer => removeStored(idIn(answer)))
+        if (attachment.id) await remove?.(attachment.id)
+        else await dropped(attachment, removeArrived)
       },
       dropped,
       owner,

@@ -1,3 +1,4 @@
+import { alert } from '@/core/feedback'
 import { type Request, type RequestFailed, tellFailure } from '@/core/http'
 import {
   keepFile,
@@ -52,6 +53,12 @@ export type To<T> = (list: () => T[]) => Destination<T>
 
 /** Deletes a file from the server, or its row from a table of the phone, by its id. */
 type Remove = (id: string) => Promise<unknown>
+/** A deleted file had reached the server. Not every server deletes it, and then the user has to know that it stays. */
+async function removeArrived(answer: UploadAnswer, remove?: Remove) {
+  const id = idIn(answer)
+  if (remove && id) await remove(id)
+  else void alert('提示', '该文件已上传到服务器，无法删除。')
+}
 
 // ---- to a record ------------------------------------------------------------------------------------------------
 
@@ -90,7 +97,6 @@ export const toRecord =
         attachment.posted = true
       }
     }
-    const removeStored = async (id?: string) => id && remove?.(id)
     /** `undo` deletes the file from the server: one that is on its way may still arrive there. */
     async function dropped(attachment: T, undo?: (answer: UploadAnswer) => unknown) {
       const entry = entryFor(attachment, owner())
@@ -131,8 +137,8 @@ export const toRecord =
         return when === 'ahead' && sent && !stored && !canDelete ? '该照片已上传，请保存记录后再删除' : undefined
       },
       async removed(attachment) {
-        if (attachment.id) await removeStored(attachment.id)
-        else await dropped(attachment, answer => removeStored(idIn(answer)))
+        if (attachment.id) await remove?.(attachment.id)
+        else await dropped(attachment, answer => removeArrived(answer, remove))
       },
       dropped,
       owner,
@@ -215,19 +221,21 @@ export const onPhone =
     ...(target && formUploads(list, target, answer => ({ id: idIn(answer) }))),
     added: async () => true,
     async removed(attachment) {
-      const id = attachment.id ?? (remove && (await idOnServer(attachment, target?.listed)))
-      if (!id || !remove) return dropFresh(attachment)
-      await remove(id)
+      if (!attachment.id || !remove) {
+        const arrived = await foundOnServer(attachment, target?.listed)
+        if (arrived) await removeArrived(arrived, remove)
+        return dropFresh(attachment)
+      }
+      await remove(attachment.id)
       if (!attachment.sent) await deleteFiles(attachment)
     },
     dropped: dropFresh,
   })
-/** The id of a file whose upload got no answer, where it has arrived all the same. */
-async function idOnServer({ file, unsure }: Attachment, listed?: Request) {
+/** What the server has of a file whose upload got no answer. */
+async function foundOnServer({ file, unsure }: Attachment, listed?: Request) {
   if (!unsure || !listed) return undefined
-  const stored = await listedFile(listed, file).catch((failure: RequestFailed) => {
+  return listedFile(listed, file).catch((failure: RequestFailed) => {
     tellFailure(failure.status)
     throw failure
   })
-  return stored && idIn(stored)
 }

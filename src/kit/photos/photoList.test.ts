@@ -95,6 +95,29 @@ test('a photo deleted while it goes up does not stay on the server', async () =>
   expect([list.photos.length, client.files.size]).toEqual([0, 0])
 })
 
+const record = { method: 'get', url: '/record' } as const
+test.each([
+  ['a record', toRecord({ ...target, owner: () => 'r1', when: 'later', listed: () => record })],
+  ['the phone', onPhone({ upload: { ...target, listed: record } })],
+])(
+  'who deletes a photo whose answer got lost hears that the server keeps it, with %s as its place',
+  async (_case, to) => {
+    const there: { path: string }[] = []
+    answer(upload, (_params, _world, { files }) => {
+      there.push({ path: files[0].name })
+      return silence()
+    })
+    answer('GET /record', () => ({ t: { files: there } }))
+    const list = listOf(() => ({ to }))
+    await list.take()
+    await list.send()
+    void list.remove(list.photos[0])
+    await tapQuestion('确认')
+    await settled()
+    expect([list.photos.length, question()?.text]).toEqual([0, '该文件已上传到服务器，无法删除。'])
+  },
+)
+
 test('a photo that arrives after its form has gone on or ended offers nothing any more', async () => {
   holdUploads()
   const taken = vi.fn()

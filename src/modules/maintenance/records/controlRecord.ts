@@ -74,6 +74,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
         takeId: takeNewId,
         stored: storedPhotos,
         filed: addPhoto,
+        takenOff: takeOff,
       }),
   })
   const record = computed((): EnteredRecord => (editable.value ? draft.form : loadedForm()))
@@ -93,9 +94,11 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     enterInto(draft.form, { id, addedPhotos: { ...addedPhotos, [code]: [...asList(addedPhotos?.[code]), photo] } })
   }
   /** Takes a photo off the form. The server hears of it with the next save, which sends those that are left. */
+  function takeOff(idOrPath: string): void {
+    enterInto(draft.form, { removedPhotos: [...asList(draft.form.removedPhotos), idOrPath] })
+  }
   async function removePhoto({ id }: RecordPhoto) {
-    if (!(await confirm('删除图片', '确认删除？', { ok: '确认' }))) return
-    enterInto(draft.form, { removedPhotos: [...asList(draft.form.removedPhotos), id] })
+    if (await confirm('删除图片', '确认删除？', { ok: '确认' })) takeOff(id)
   }
 
   /** Without signal a new record begins as the last one of its sheet did: it gets its own id before it goes out. */

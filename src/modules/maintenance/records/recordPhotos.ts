@@ -13,7 +13,9 @@ import { type ControlRecord, type EnteredRecord, post, type RecordPhoto } from '
 export function photosIn({ workAttachmentPhotos, addedPhotos, removedPhotos }: EnteredRecord, code: string) {
   const stored = asList(workAttachmentPhotos?.[code])
   const added = asList(addedPhotos?.[code]).filter(({ id }) => !stored.some(photo => photo.id === id))
-  return [...stored, ...added].filter(({ id }) => !removedPhotos?.includes(id))
+  return [...stored, ...added].filter(
+    ({ id, photoPath }) => !removedPhotos?.some(one => one === id || one === photoPath),
+  )
 }
 /** The record as it is sent, with its photos as the form shows them. */
 export function withPhotos(entered: EnteredRecord): ControlRecord {
@@ -33,13 +35,15 @@ interface Filing {
   stored(): Promise<RecordPhoto[] | undefined>
   /** Called when the photo belongs to the record, in that group. */
   filed(group: string, photo: RecordPhoto): void
+  /** Called with the path of one that the user has deleted: its filing may have got no answer. */
+  takenOff(path: string): void
 }
 
 /**
  * The photos of a control record that are on their way. Each is uploaded, and then filed under the record by a second
  * request; until both have succeeded it stays here, and can be sent again.
  */
-export function recordPhotos({ under, hasOwnId, takeId, stored, filed }: Filing) {
+export function recordPhotos({ under, hasOwnId, takeId, stored, filed, takenOff }: Filing) {
   const filing = shallowReactive(new Map<Photo, Promise<boolean>>())
   async function savePhotoData(photo: Photo) {
     const params = { ...under(), photoType: photo.group, photoPath: photo.path, 'createBy.id': context.user.id }
@@ -82,6 +86,10 @@ export function recordPhotos({ under, hasOwnId, takeId, stored, filed }: Filing)
     return {
       ...upload,
       added,
+      async removed(photo) {
+        if (photo.path && !filing.has(photo)) takenOff(photo.path)
+        await upload.removed(photo)
+      },
       state: photo => (filing.has(photo) ? 'sending' : 'failed'),
       async send() {
         for (const photo of all()) if (!(await added(photo))) break

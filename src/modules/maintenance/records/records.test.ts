@@ -150,6 +150,18 @@ test('a photo that was filed without an answer is not filed twice', async () => 
   expect(stored.record.workAttachmentPhotos!['01']).toHaveLength(2)
 })
 
+test('a photo that was filed without an answer, and deleted then, does not come back with the save', async () => {
+  const stored = storedRecord('lightning')
+  stored.signs.length = 0
+  const form = await openRecord('workLightningDetail', { item: { id: 'lightning-1' } })
+  loseAnswers('POST /jxWorkTask/savePhotoData')
+  await form.photograph('01')
+  expect(stored.record.workAttachmentPhotos!['01']).toHaveLength(2)
+  await form.draft.photos.drop(form.draft.photos.photos[0])
+  await form.save()
+  expect(stored.record.workAttachmentPhotos!['01']!.map(({ id }) => id)).toEqual(['p-1'])
+})
+
 test('a photo that goes up while its form is closed is filed once the form is opened again', async () => {
   const form = await installation()
   const real = client.answers['POST /JxImage/upload']

@@ -47,7 +47,7 @@ export interface ControlRecord extends AssumedRecordMembers {
 export interface EnteredRecord extends ControlRecord {
   /** The photos that he has added, by the code of their group. */
   addedPhotos?: Record<string, RecordPhoto[] | undefined>
-  /** The ids of the photos that he has taken off. */
+  /** The photos that he has taken off, by their ids, or by the paths of those whose filing got no answer. */
   removedPhotos?: string[]
 }
 export interface RecordItem {

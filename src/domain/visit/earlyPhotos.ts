@@ -1,10 +1,9 @@
-import { account } from '@/core/context'
+import { account, context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { locals, storedList } from '@/core/locals'
 import { entryOf } from '@/core/outbox'
 import { visitFiles } from '@/domain/local/visits'
 import { deleteFileByPath } from '@/plugins/files'
-import { visitToBegin } from './keptVisit'
 import { isOnTheWay, type PhotoUnit } from './unitList'
 
 declare module '@/core/locals' {
@@ -41,9 +40,12 @@ export function earlyPhotos(towerId: string) {
   const isUsers = (day: KeptDay) => day.account === account()
   const isMine = (day: KeptDay) => towerId in day && isUsers(day)
   const isToday = ({ time }: KeptDay) => time === getNowDate()
-  /** A check-in has gone out at one of its towers, and got no answer: the server may have opened the visit. */
+  /** A check-in has gone out at its tower since, and got no answer: the server may have opened the visit. */
   const mayBeBegun = (day: KeptDay) =>
-    Object.keys(day).some(id => visitToBegin(id, day.time).read().dayTaskId !== undefined)
+    storedList('xunshi_visits').some(({ opid, dayTaskId }) => {
+      const [user, tower, checkedIn] = opid.split('/') // see `visitToBegin`
+      return dayTaskId !== undefined && user === context.user.id && tower in day && checkedIn >= day.time
+    })
   return {
     units: () => keptDays().flatMap(day => (isMine(day) ? day.value : [])),
     /** Writes the units down as they are now. Photos of earlier days, for towers never reached, are deleted. */

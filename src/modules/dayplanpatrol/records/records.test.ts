@@ -150,7 +150,7 @@ test.each([
   keepFile({ file: localFile('a.jpg'), url: '/image/uploadImageForNewURL', owner: opid, fields })
   await waiting.visit('002', [photo('unit')], { day_task_id: ended })
   answer('POST /image/uploadImageForNewURL', silence)
-  await through(send.visits())
+  await through(send.visits(), '稍后签退')
   expect(asked('POST /xunshi/towerSignOut'), 'it waits for the marked photo').toBeUndefined()
   answer('POST /image/uploadImageForNewURL')
   await through(send.visits())
@@ -158,6 +158,24 @@ test.each([
   if (visits === 2) return
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ dayTaskId: begun || ended, fenxiancount: '1' })
   expect(outbox.entries, 'the marked photo, of which the server makes a risk record').toEqual([])
+})
+
+test('a marked photo that the server refuses does not hold up the upload for ever', async () => {
+  visitsOf(client.world).length = 0
+  const params = { opobjid: 'l-qd-002', userid: 'u-liwei', major: '1' }
+  await http({ method: 'post', url: '/xunshi/towerSignIn', params })
+  const [visit] = visitsOf(client.world)
+  visit.startedAt -= 3_600_000
+  const { opid } = visit
+  keptVisit(opid).change({ photos: [{ imageURI: 'a.jpg', typeId: '1', isdanger: 1, contentId: 'pc-1' }] })
+  const fields = { opid, contentId: 'pc-1' }
+  keepFile({ file: localFile('a.jpg'), url: '/image/uploadImageForNewURL', owner: opid, fields })
+  await waiting.visit('002')
+  answer('POST /image/uploadImageForNewURL', () => new Reply(413))
+  const text = '巡视: 1张标为异常的照片还未上传，现在签退不会生成风险记录。'
+  expect(await through(send.visits())).toContain(text)
+  expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ fenxiancount: '0' })
+  expect(visit.opstatus).toBe('2')
 })
 
 test.each([

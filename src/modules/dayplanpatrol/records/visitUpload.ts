@@ -20,7 +20,7 @@ import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/loo
 import { isSettled, sendProblem } from '@/domain/offlineUpload/problems'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import { begunVisit, keptVisit, risksIn } from '@/domain/visit/keptVisit'
-import { sendMarked } from '@/domain/visit/photoActions'
+import { endsWithout, sendMarked } from '@/domain/visit/photoActions'
 import { openRecord } from '@/domain/visit/requests'
 import { signOutFields } from '@/domain/visit/target'
 import { happened, note } from '@/kit/upload/outcomes'
@@ -43,8 +43,9 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: (failu
   const areSent = [await run.files('巡视图片数量', photos), await run.files('风险图片数量', ofProblems)]
   for (const problem of posted) areSent.push(await sendProblem(problem.id, run))
   // some photos may have been taken with signal. Those that are marked go before the check-out
-  if (wasOpen(visit)) areSent.push(!(await sendMarked(visit.opid, run.signal)))
-  if (areSent.includes(false)) return false
+  const left = wasOpen(visit) ? await sendMarked(visit.opid, run.signal) : 0
+  run.signal.throwIfAborted()
+  if (areSent.includes(false) || !(await endsWithout(left, run.signal))) return false
 
   // noted before the visit goes out: if its answer gets lost, the server may know these problems, but not all of their
   // columns
@@ -53,7 +54,7 @@ export async function sendVisit(opid: string, run: Sending, tellNotTaken: (failu
   const add = { method: 'post', url: '/manualPatrol/addOlvuJobOP', params, timeout: 120_000 } as const
   const isSent = await run.post({
     id: visit.opid,
-    request: wasOpen(visit) ? await checkOutOf(visit) : add,
+    request: wasOpen(visit) ? await checkOutOf(visit, left) : add,
     accepted: answer => ok(answer, wasOpen(visit) ? '0' : '1'),
     lookUp: () => hasVisit(visit),
     async strikeOff() {
@@ -93,14 +94,14 @@ async function joined(visit: LocalVisit, run: Sending) {
   await note([open.opid], 'unanswered')
   return renameVisit(visit, open.opid, 0)
 }
-async function checkOutOf(visit: LocalVisit): Promise<Request> {
+async function checkOutOf(visit: LocalVisit, left: number): Promise<Request> {
   const { opid, opobjid: id = '', opobjname: towerName = '', op_type: taskFlag, intime = '' } = visit
   const noted = begunVisit(opid, id, intime).read()
   const workIdForDay = visit.day_task_id || noted.dayTaskId
   const at = { latitude: visit.out_wd_gps ?? '', lontitude: visit.out_jd_gps ?? '', time: visit.outtime }
   const params = {
     ...signOutFields({ id, towerName, opId: opid, taskFlag, workIdForDay }, at),
-    fenxiancount: risksIn(noted) + (await visitFiles.count({ opid, isdanger: '1' })),
+    fenxiancount: risksIn(noted) - left + (await visitFiles.count({ opid, isdanger: '1' })),
     companionIds: visit.buiid,
     companionNames: visit.isoperated,
     // typed while there was signal. A server that goes by its own clock would have him at the tower until the upload: the

@@ -208,9 +208,9 @@ export function ZykzkDetailsCtrl({ item }: CardParams) {
       toast(subType === '01' ? '通过' : '已驳回', 'bottom')
       // whoever stays to save his rows has no opinion on the card's next step yet
       changeUnasked(() => (opinion.remarks = ''))
+      // asks the user about rows that are not saved, wherever he has come from
+      return leave()
     },
-    // asks the user about rows that are not saved
-    leave,
   })
   /** Whoever leads the work on other sheets has the role too. */
   const leadsWork = () => roles.has('gzrwdfzr') && (!workLeader() || isMe(workLeader()))

@@ -36,10 +36,8 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
     { name: `batch_${type}_${item.split(',').sort()}`, state: loading, step },
   )
 
-  function end() {
-    tellLeftOut(countOf(item) - countOf(ids))
-    returnTo(page)
-  }
+  const tellOthers = () => tellLeftOut(countOf(item) - countOf(ids))
+  const leave = () => returnTo(page)
   /** The ids that the batch decides: all but those of records that turn out to have been decided meanwhile. */
   let ids = item
   const decide = kept.saving({
@@ -66,8 +64,10 @@ export function batchShenheCtrl({ item, type, page, marked }: BatchParams) {
         return { is: 'moved', which: `共${countOf(ids)}条：${towers.join('、')}` }
       },
       single: true,
+      overtaken: () => (tellOthers(), leave()),
     },
-    leave: end,
+    settled: tellOthers,
+    leave,
   })
 
   const sumbit = decide.by(async () => {

@@ -431,7 +431,7 @@ test('whose batch has arrived without an answer is told only of the records that
   expect(question()?.text).toBe('有1条记录已被处理或更新，本次未提交。')
 })
 
-test('what a colleague has decided meanwhile is left out of a batch', async () => {
+test.each(['', 'home'])('a batch leaves out what a colleague has decided (from "%s")', async broughtBack => {
   const [a, b] = marked.records
   const closing = { ...b, taskDefinitionKey: 'fxbhsh_simple' }
   // a new record has come before the marked ones, of which the list shows only so many
@@ -441,7 +441,7 @@ test('what a colleague has decided meanwhile is left out of a batch', async () =
   goto('defectsReportList')
   const list = { url, params: { pageNo: 1, pageSize: 1 } }
   const params = { item: 'a,b,', type: 2, page: 'defectsReportList', marked: { ...marked, list } } as const
-  const ctrl = await opened(() => batchShenheCtrl(params))
+  const ctrl = await opened(() => batchShenheCtrl(params), { ...newLife(), broughtBack })
   for (const group of ctrl.groups.groups) ctrl.groups.choose(group, '1')
   await settled(ctrl.sumbit())
   await tapQuestion('确定')

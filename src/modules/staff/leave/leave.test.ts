@@ -285,6 +285,30 @@ test('an application that did not get through waits among the unsent ones, also 
   expect(formsLeft()).toEqual([])
 })
 
+test('the signature of a decision that was sent from the home does not stay on the phone', async () => {
+  signIn('wangfang')
+  goto('index')
+  const item = leaveOf('leave-1')
+  const page = async () => {
+    const screen = openScreen(() => rsApplyFormCtrl(item), stack.at(-1)!.life)
+    await settled()
+    return screen
+  }
+  goto('rsApplyForm', { item })
+  const first = await page()
+  enterInto(first.ctrl.opinion.form, { infoFlowImagePath: '/sign/1.png' })
+  client.network = 'none'
+  await first.ctrl.applySave('同意', '0').catch(() => {})
+  first.leave()
+  client.network = 'wifi'
+  goto('index')
+  openDraft(formsLeft()[0])
+  const { ctrl, leave } = await page()
+  await settled(ctrl.applySave('同意', '0'))
+  leave()
+  expect([shownScreen()?.name, hasDraft('leaveStep_task-leave-1')]).toEqual(['index', false])
+})
+
 test('who has rubbed out what he had typed leaves without a question', async () => {
   signIn()
   goto('rsApplyList')

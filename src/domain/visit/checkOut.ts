@@ -29,7 +29,7 @@ declare module '@/core/context' {
 
 const url = '/xunshi/towerSignOut'
 const wait = '正在提交，请稍等...'
-const withoutSignal = '没有网络，不能签退。可进入离线模式，在该杆塔签到后签退，上传时并入本次巡视。'
+const withoutSignal = '没有网络，不能签退。可进入离线模式，在“周期巡视”中签到该杆塔后签退，上传时并入本次巡视。'
 
 /** Why there is no check-out yet; `speak` is said aloud. */
 interface NotYet {

@@ -963,7 +963,8 @@ test('who cannot check out without signal learns how he can; where that comes ba
   client.network = 'none'
   const waiting = page.out.run()
   await settled()
-  expect(await tapQuestion('取消')).toMatch('没有网络，不能签退')
+  // a visit that is begun there as spot photos stays another one
+  expect(await tapQuestion('取消')).toMatch('没有网络，不能签退。可进入离线模式，在“周期巡视”中签到该杆塔后签退')
   await waiting
   expect(asked(signOutUrl)).toBeUndefined()
 

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { listFilter } from '@/kit/filter/listFilter'
-import { loadOnce } from '@/kit/load'
+import { askedAhead } from '@/kit/load'
 import type { Conditions } from './assumed'
 
 /**
@@ -12,15 +12,11 @@ import type { Conditions } from './assumed'
 export function unitSearch(conditions: { url: string; params?: Params; timeout: number }) {
   const { id, office } = context.user
   const station = (id !== '1' && office?.id) || ''
-  let gzrwdConditions: Conditions | undefined
-  const choices = loadOnce(async () => {
+  const choices = askedAhead(async () => {
     const params = { station, ...conditions.params }
-    gzrwdConditions = (await http<Conditions>({ method: 'post', ...conditions, params })).t
+    return (await http<Conditions>({ method: 'post', ...conditions, params })).t
   })
-  async function units() {
-    if (!choices.ready) await choices.again()
-    return asList(gzrwdConditions?.unitList).map(unit => ({ value: unit.id, label: unit.name }))
-  }
+  const units = async () => asList((await choices())?.unitList).map(unit => ({ value: unit.id, label: unit.name }))
 
   let searched = false
   const filter = listFilter(

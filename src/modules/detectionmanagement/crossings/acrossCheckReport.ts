@@ -5,10 +5,9 @@ import { notice, toast } from '@/core/feedback'
 import { http } from '@/core/http'
 import { store } from '@/core/refusals'
 import { reopening, returnTo } from '@/core/screens'
-import { isLost } from '@/core/upload'
 import { byId, recordDraft } from '@/kit/saving'
 import { type Check, dictItems, type Field, passes } from '@/kit/form'
-import { loadOnce, orNothing, unrefused } from '@/kit/load'
+import { loadOnce, orNothing, orOnPhone, unrefused } from '@/kit/load'
 import { photoList, toRecord } from '@/kit/photos'
 import { recordIn } from '@/kit/list'
 import { readings, shortOf, standardFor } from './readings'
@@ -72,10 +71,7 @@ export function acrossCheckReportCtrl({ item, point: listed }: CheckParams) {
     unrefused<CrossingPoint>({ method: 'get', url: '/across/getAcross', params: { id: item }, timeout })
   const askStandards = () => getAcrossTypes(point.value?.type)
   const state = loadOnce(async () => {
-    point.value = await loadPoint().catch(failure => {
-      if (!listed || !isLost(failure)) throw failure
-      return listed
-    })
+    point.value = await orOnPhone(loadPoint, async () => listed)
     if (!point.value) return false
     reopenWith({ point: point.value })
     const [spanTypes, pointStandards] = await Promise.all([dictItems('span_type'), orNothing(askStandards())])

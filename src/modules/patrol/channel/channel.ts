@@ -6,8 +6,9 @@ import { goto, onNewDay } from '@/core/screens'
 import { lineOf } from '@/domain/towers/nearby'
 import type { Channel, Tower } from '@/domain/towers/records'
 import { keptVisit } from '@/domain/visit/keptVisit'
-import { type StoredRecord, unlessFailed } from '@/domain/visit/requests'
+import type { StoredRecord } from '@/domain/visit/requests'
 import type { SignInMemory } from '@/domain/visit/signIn'
+import { unlessLost } from '@/kit/load'
 
 /**
  * A channel (`tongdao`) is the corridor under a section of a line: what grows, is built and moves there is patrolled as
@@ -71,7 +72,7 @@ const tolerance = 5 * 60_000
 export async function recordSince({ id: channelId, dayTaskId }: ChannelItem, since: Date) {
   const { id, empName } = context.user
   const request = channelRecords(getNowDate(), getNowDate(), empName)
-  const recordsOfToday = asList(await httpBare<ChannelRecord[]>(request).catch(unlessFailed))
+  const recordsOfToday = asList(await unlessLost(httpBare<ChannelRecord[]>(request)))
   const timeOf = (record: ChannelRecord) => readDate(record.intime)?.getTime() ?? 0
   return recordsOfToday.find(
     record =>

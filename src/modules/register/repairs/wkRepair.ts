@@ -99,12 +99,7 @@ export function wkRepairCtrl({ item }: RepairParams) {
     return formOf(task)
   }
   /** The repair is recorded, here or by a colleague: the outbox sends what is left of its photos. */
-  function endPhotos() {
-    for (const photoDraft of photoDrafts) {
-      photoDraft.saved()
-      photoDraft.beginNext()
-    }
-  }
+  const endPhotos = () => photoDrafts.forEach(photoDraft => photoDraft.saved())
   const save = draft.saving({
     wait: '提交中...',
     // in whatever order the defects were ticked

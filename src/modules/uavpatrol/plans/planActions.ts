@@ -1,7 +1,7 @@
 import { context, isProvincial } from '@/core/context'
 import { fetchFile, lastPart } from '@/core/downloads'
 import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
-import { type Answer, jxHttp, ok, RequestFailed, tellFailed } from '@/core/http'
+import { type Answer, jxHttp, ok, tellFailed } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { makeId } from '@/core/ids'
 import { asList } from '@/core/locals'
@@ -18,11 +18,6 @@ import { planStatus } from '../requests'
 
 const isUnconfirmed = (plan: FlightPlan) => String(plan.status) === planStatus.unconfirmed
 const applying = <T>(work: () => Promise<T>) => busy('申请中...', work)
-/** Gives a failed request the answer null. The user has been told that it failed. */
-function nullIfFailed(failure: unknown) {
-  if (!(failure instanceof RequestFailed)) throw failure
-  return null
-}
 
 const isOnPhone = ({ id }: FlightPlan) => loading(() => dayTasks.count({ id, user_id: context.user.id }).catch(() => 0))
 /** Without signal only plans that lie on the phone can be flown. */
@@ -49,7 +44,7 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | void>, sta
   confirm: ['飞行申请', '是否申请离线飞行?', { ok: '是', cancel: '否' }],
   async run() {
     if (!isUnconfirmed(plan)) return notice('不可重复申请！')
-    const answer = await applying(send).catch(nullIfFailed)
+    const answer = await orNothing(applying(send))
     if (answer) showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : withReason('申请离线飞行失败!', answer))
     // without an answer the request may have arrived all the same
     const status = !answer && statusNow && (await loading(() => orNothing(statusNow())))
@@ -82,7 +77,7 @@ async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   const params = { id, status, airspaceApplyType }
   // the server is known to be asked with this header
   const request = { method: 'post', url, params, headers: { Accept: '*' } } as const
-  const answer = await applying(() => jxHttp(request)).catch(nullIfFailed)
+  const answer = await orNothing(applying(() => jxHttp(request)))
   // the request may have arrived all the same: the list is loaded again, and shows how the plan stands
   if (!answer) return true
   const known = terminations[String(answer.status)]

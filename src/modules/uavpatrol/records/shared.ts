@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
-import { alert, confirm, openPopup, showToastTop } from '@/core/feedback'
-import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
+import { alert, confirm, loading, openPopup, showToastTop } from '@/core/feedback'
+import { confirmDownload, downloadEntries, fly, type Machine, storedMachine } from '@/domain/flight/machine'
 import { type RecordList, reportsOf, type Waiting } from '@/domain/flight/recordList'
 import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
@@ -79,10 +79,19 @@ export async function continueDownload(screen: RecordList, chosen: FlightRecord[
   await screen.whenFinished()
 }
 
-export async function confirmContinue(chosen: FlightRecord[]) {
-  if (chosen.length) return confirm('继续巡视', '确定继续巡视吗？')
-  void alert('继续巡视', '请选择需要进行继续巡视的记录？')
-  return false
+/** Has the flight app go on with these flights. `continuation` finds what it needs for that. */
+export async function continueFlights(
+  screen: RecordList,
+  chosen: FlightRecord[],
+  launch: 'manual' | 'autonomous',
+  continuation: (chosen: FlightRecord[]) => Promise<Machine | undefined>,
+) {
+  if (!chosen.length) return alert('继续巡视', '请选择需要进行继续巡视的记录？')
+  if (!(await confirm('继续巡视', '确定继续巡视吗？'))) return
+  const machine = await loading(() => continuation(chosen))
+  if (!machine) return
+  await fly(launch, machine)
+  await screen.whenFinished()
 }
 
 /**

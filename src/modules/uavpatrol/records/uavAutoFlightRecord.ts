@@ -1,18 +1,18 @@
 import { uavdb } from '@/core/database'
-import { confirm, loading, showToastTop } from '@/core/feedback'
+import { confirm, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { goto } from '@/core/screens'
-import { fetchMachine, fly, towerAddresses } from '@/domain/flight/machine'
+import { fetchMachine, towerAddresses } from '@/domain/flight/machine'
 import { countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { deletable, deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader } from '@/domain/flight/upload'
 import { type FlightRecord, flights, isFinished } from '@/domain/local/flights'
 import { type RoutedTower, pointFlight } from '../requests'
 import { cityUpload } from './patrolRecordList'
-import { beginUpload, confirmContinue, dangersWaiting, deleteAction, onlineFlights } from './shared'
+import { beginUpload, continueFlights, dangersWaiting, deleteAction, onlineFlights } from './shared'
 
 const title = '自主飞行记录'
 const inTab = (record: FlightRecord, tab: string) => record.opstatus === tab
@@ -44,13 +44,8 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
     await deleteUploaded(await deletable(chosen), thumbnails)
     await screen.whenFinished()
   }
-  async function jixuXunshi(chosen: FlightRecord[]) {
-    if (!(await confirmContinue(chosen))) return
-    const machine = await loading(() => continuation(chosen, major))
-    if (!machine) return
-    await fly('autonomous', machine)
-    await screen.whenFinished()
-  }
+  const jixuXunshi = (chosen: FlightRecord[]) =>
+    continueFlights(screen, chosen, 'autonomous', () => continuation(chosen, major))
   async function updateAction({ id }: FlightRecord) {
     if (!(await confirm(title, '确认要将此记录更新为已完成？'))) return
     await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])

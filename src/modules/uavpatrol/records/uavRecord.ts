@@ -1,15 +1,15 @@
-import { alert, loading } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { askMachine, fly, towerAddresses } from '@/domain/flight/machine'
+import { askMachine, towerAddresses } from '@/domain/flight/machine'
 import { tourPartsFor } from '@/domain/flight/parts'
 import { countPhotos, type RecordList, flightRecordList } from '@/domain/flight/recordList'
 import { deletable, deleteUploaded } from '@/domain/flight/removal'
 import { flightUploader, type UploadKind } from '@/domain/flight/upload'
 import { type FlightRecord, isFinished, needsDownload } from '@/domain/local/flights'
 import type { OfferedTower } from '../requests'
-import { beginUpload, confirmContinue, continueDownload, dangersWaiting, deleteAction, onlineFlights } from './shared'
+import { beginUpload, continueFlights, continueDownload, dangersWaiting, deleteAction, onlineFlights } from './shared'
 
 const views = { abnormal: '1', all: '2', uploadable: '3' }
 const isAbnormal = (record: FlightRecord) => needsDownload(record) || !isFinished(record)
@@ -67,13 +67,6 @@ export function uavRecordCtrl() {
     else void alert('记录上传', '巡视记录上传成功')
     await screen.whenFinished()
   }
-  async function jixuXunshi(chosen: FlightRecord[]) {
-    if (!(await confirmContinue(chosen))) return
-    const machine = await loading(() => continuation(chosen))
-    if (!machine) return
-    await fly('manual', machine)
-    await screen.whenFinished()
-  }
 
   const screen: RecordList = flightRecordList({
     title: '机巡记录',
@@ -111,7 +104,7 @@ export function uavRecordCtrl() {
           ]
         : [
             records.some(needsDownload) && { label: '继续下载', run: () => continueDownload(screen, chosen) },
-            { label: '继续巡视', look: 'main', run: () => jixuXunshi(chosen) },
+            { label: '继续巡视', look: 'main', run: () => continueFlights(screen, chosen, 'manual', continuation) },
           ],
   })
   return screen

@@ -1,6 +1,6 @@
 import { qavdb } from '@/core/database'
 import { alert, showToastTop } from '@/core/feedback'
-import { tellFailed } from '@/core/http'
+import { tellFailed, toldAs } from '@/core/http'
 import { type Answers, backOrGoto, gotoNamed } from '@/core/screens'
 import { type Kind, kindIn, type Place } from '@/domain/measure/definition'
 import { allKinds, definitionOf, latestOf } from '@/domain/measure/definitions'
@@ -51,11 +51,11 @@ export function localList<R extends Measurement, Item>(definition: Kind<R, Item>
     ...(tickedByAll.has(row.id) && { selected: true }),
   })
 
-  const tellCut = (failure: unknown) => tellFailed(failure, () => alert(title, '网络异常，请稍后尝试重新上传'))
+  const sayCut = () => alert(title, '网络异常，请稍后尝试重新上传')
   function tellTrouble(trouble: Trouble, failure: unknown) {
     if (trouble === 'refused' && kind.toastsRefusal) showToastTop(withReasonOf('上传异常', failure))
     else if (trouble === 'refused') void alert(title, withReasonOf('上传失败，请联系管理员处理！', failure))
-    else if (trouble !== 'cancelled') tellCut(failure)
+    else if (trouble !== 'cancelled') tellFailed(failure, sayCut)
     return 'stop' as const
   }
 
@@ -89,10 +89,7 @@ export function localList<R extends Measurement, Item>(definition: Kind<R, Item>
     return chosen.filter(row => !delivered.includes(row))
   }
   async function send(chosen: Row[], run: Sending) {
-    const rows = await notDelivered(chosen, run).catch(failure => {
-      tellCut(failure)
-      throw failure
-    })
+    const rows = await notDelivered(chosen, run).catch(toldAs(sayCut))
     if (!rows.length) return true
     // the upload is known by its first row, and carries the others
     const [id, ...carries] = idsOf(rows)

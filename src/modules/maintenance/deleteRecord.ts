@@ -1,5 +1,5 @@
 import { alert } from '@/core/feedback'
-import { http, ok, tellFailed } from '@/core/http'
+import { http, ok, toldAs } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { type Action, orShownAnew } from '@/kit/list'
 
@@ -13,10 +13,7 @@ export const deleteRecord = (url: string, id?: string, warning = ''): Action => 
     orShownAnew(async () => {
       const tellNotDeleted = (reason = '') => void alert('保存失败，请重新提交！', reason)
       const deletion = http({ method: 'post', url, params: { id }, timeout: 5000, quiet: true })
-      const answer = await deletion.catch(failure => {
-        tellFailed(failure, () => tellNotDeleted())
-        throw failure
-      })
+      const answer = await deletion.catch(toldAs(() => tellNotDeleted()))
       const isDeleted = ok(answer, '0')
       if (isDeleted) void alert('提示', '删除成功')
       else tellNotDeleted(refusalText(answer))

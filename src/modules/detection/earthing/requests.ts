@@ -1,7 +1,7 @@
 import { uriText } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { toast } from '@/core/feedback'
-import { http, httpBare, tellFailed } from '@/core/http'
+import { http, httpBare, toldAs } from '@/core/http'
 import { dictionaries, membersOf, textOf } from '@/kit/form'
 import type { Detection } from '../frame/formTable'
 import { storedRecord } from '../frame/storedRecord'
@@ -54,13 +54,9 @@ export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${fami
 
 /** The tower's design value; empty when the server has none. */
 export async function getSjdz(towerId: string) {
-  try {
-    const body = await httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
-    return typeof body === 'object' ? '' : textOf(body)
-  } catch (failure) {
-    tellFailed(failure, () => toast('设计电阻值获取失败，请手动填写'))
-    throw failure
-  }
+  const asked = httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
+  const body = await asked.catch(toldAs(() => toast('设计电阻值获取失败，请手动填写')))
+  return typeof body === 'object' ? '' : textOf(body)
 }
 export async function getTerrain(id: string) {
   type TowerData = { bCTower?: { towerLandform?: string } } | undefined

@@ -1,5 +1,5 @@
 import { alert, busy } from '@/core/feedback'
-import { type Answer, http, ok, type Params, RequestFailed, tellFailed, tellRefused } from '@/core/http'
+import { type Answer, http, ok, type Params, RequestFailed, tellRefused, toldAs } from '@/core/http'
 import { alertRefusal, isTaken, refusedInWords, type Success } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
@@ -15,11 +15,7 @@ export const askStore = <T>(operation: string, params?: Params, { slow = false, 
   http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000, quiet })
 
 /** Tells the user when the service did not answer. */
-export const tellingFailure = <T>(work: () => Promise<T>, say?: () => unknown) =>
-  work().catch((failure): never => {
-    tellFailed(failure, say)
-    throw failure
-  })
+export const tellingFailure = <T>(work: () => Promise<T>, say?: () => unknown) => work().catch(toldAs(say))
 /** Covers the screen until a post is answered, so that the answer does not meet another screen. */
 export const waiting = <T>(work: () => Promise<T>, text = '加载中,请稍候...') => busy(text, () => work())
 export const equipmentRequest = (operation: string, body: Body) =>

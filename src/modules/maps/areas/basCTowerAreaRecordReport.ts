@@ -139,7 +139,6 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
     },
   })
   const submit = save.by(async () => {
-    if (!base.value) return
     const unsendable = kpisWithValues().find(({ kpiValue = '' }) => separator.test(kpiValue))
     const checks = [
       [!kpiString(kpisWithValues()) && !draft.photos.photos.length, '请填写指标'],

@@ -35,7 +35,7 @@ keptForm('the opinion and the signatures of a work ticket', {
       await signOnTop()
     }
   },
-  entered: ({ entered, signatures }) => [entered.actComment, signatures.signPath, signatures.crew],
+  entered: ({ entered, signing }) => [entered.actComment, signing.form.signPath, signing.form.crew],
 })
 keptForm('the signed end of a flight order', {
   as: 'xuming',

@@ -161,6 +161,8 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
     return { dsjLine: {}, ...line }
   }
   const save = kept.saving({
+    // the record goes back whole: until it is loaded there is nothing to send
+    isComplete: () => state.ready && passes(gaps(basics, record), 'alert'),
     // a colleague may have entered the new line since its name was typed, when it was still free
     async prepare() {
       if (id || nameTaken.value) return true
@@ -196,10 +198,6 @@ export function taiZhangFormCtrl(item_detail: LedgerDetail) {
     record,
     state,
     sections,
-    saveData: save.by(async () => {
-      // the record goes back whole: until it is loaded there is nothing to send
-      if (!state.ready) return
-      if (passes(gaps(basics, record), 'alert')) await save()
-    }),
+    saveData: save,
   }
 }

@@ -133,11 +133,9 @@ function areaForm({ covers, fields, checks, request, record, goOn }: Kind) {
       shows: towers => `${towers} ${form.areaName}`,
       isOwn: (_towers, _sent, time) => isJustSent(time),
     }),
-    settled(text) {
-      // true: an earlier try has saved the area. There is no text of the server then
-      void notice(text === true ? '保存成功！' : text)
-      goOn(form)
-    },
+    // true: an earlier try has saved the area. There is no text of the server then
+    settled: text => void notice(text === true ? '保存成功！' : text),
+    leave: () => goOn(form),
   })
   const submit = save.by(async () => {
     if (passes(checks(form), 'notice')) await save(record(form))

@@ -121,7 +121,7 @@ export function BfsqCtrl() {
       returnTo('bfshlb2')
     },
   })
-  // a draft that comes back may have its number already
+  // one that has gone out has its number
   if (!screen.number()) void getMaxNum()
   return screen
 }

@@ -24,7 +24,6 @@ export function dhysInfoCtrl({ item: id, messageId }: ArrivalParams) {
   whenOutdated(state.again)
 
   async function sign(maySign: boolean, pFlag: '02' | '03', signerName: string) {
-    if (!state.ready) return
     if (!maySign) return alert('提示!', `请联系${signerName}签名!`)
     // the inspector may have corrected it since: nobody signs numbers that he has not read
     if (await loading(() => showsTheSame(() => signedAs(record.value), load)))

@@ -180,10 +180,6 @@ export function headerStep(options: HeaderOptions) {
     },
   })
   const submit = save.by(async () => {
-    // if the earlier record has arrived, its first node is shown by now
-    const { id } = draft
-    await loading(draft.settle)
-    if (id !== draft.id) return
     if (!passes(gaps(fields, draft.form), 'notice')) return
     const nodes = await loading(() => loadNodes(draft.form.type))
     if (!nodes.length) return tellEmpty(nodes)

@@ -87,7 +87,8 @@ export function gzrwdzjCtrl(params: EndParams) {
   }
 
   const leave = () => returnTo(editions[edition].list)
-  const end = kept.saving({
+  const dzqm = kept.saving({
+    isComplete: () => passes(gaps(fields, form), say) && (!!form.signature || void alert('请先签名!', '')),
     wait: '签名提交中,请稍候...',
     prepare: async () => !!(await pathOfSignature()),
     async send() {
@@ -114,11 +115,6 @@ export function gzrwdzjCtrl(params: EndParams) {
     }),
     settled: () => say('终结成功'),
     leave,
-  })
-  const dzqm = end.by(async () => {
-    if (!passes(gaps(fields, form), say)) return
-    if (!form.signature) return void alert('请先签名!', '')
-    await end()
   })
   return { form, fields, dzqm }
 }

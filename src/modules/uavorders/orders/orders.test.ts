@@ -144,15 +144,15 @@ test('the form asks for what is missing in its order, and then sends all', async
 })
 
 test.each([
-  ['refused in words is kept', { status: '0', flag: '保存失败' }, '保存失败，请重新提交！', filled.workContent],
-  ['stored under a code of its own counts as saved', { status: '0', flag: '提交成功' }, '提交成功', ''],
-])('an order that the cloud has %s', async (_what, reply, told, content) => {
+  ['refused in words is kept', { status: '0', flag: '保存失败' }, '保存失败，请重新提交！', false],
+  ['stored under a code of its own counts as saved', { status: '0', flag: '提交成功' }, '提交成功', true],
+])('an order that the cloud has %s', async (_what, reply, told, isSaved) => {
   const { draft, submit } = await form('province', '1')
   enterInto(draft.form, filled)
   answer(`POST ${cloud}/save`, () => reply)
   await confirmed(submit)
   expect(question()?.text ?? toasts()[0]).toBe(told)
-  expect(draft.form.workContent).toBe(content)
+  expect(draft.isSaved).toBe(isSaved)
 })
 
 test('a refused order is kept; one whose answer got lost is not made twice', async () => {

@@ -178,9 +178,9 @@ test('a work ticket goes out with every field and both members, and waits for th
     base64Str: 'data:image/png;base64,AAAA',
     loginName: 'xuming',
   })
-  const { signPath, signName, crew } = ctrl.signatures
   for (let member = 0; member < 3; member++) await signed(ctrl.addMember)
   ctrl.removeMember(0)
+  const { signPath, signName, crew } = ctrl.signing.form
   expect(asked(audit)).toBeUndefined()
 
   await ctrl.decide(true)
@@ -247,7 +247,7 @@ test('a job ticket names its own members, and sends an empty opinion when the le
   const ctrl = await open(3, 'sign')
   await signed(ctrl.sign)
   await signed(ctrl.addMember)
-  const { crew } = ctrl.signatures
+  const { crew } = ctrl.signing.form
   await ctrl.decide(true)
   expect(asked('POST /uav/jobTicketAudit')).toMatchObject({
     actComment: '',
@@ -280,16 +280,16 @@ test('signatures survive a refusal and a look at the list, and reach no other ti
   expect(toasts().at(-1)).toBe('审核失败！流程已挂起')
   expect(shownScreen()!.name).toBe('ticketDetail')
 
-  expect(ctrl.signatures).toMatchObject({ signPath: expect.stringMatching(/png/), crew: { length: 1 } })
-  expect((await open(1, 'sign')).signatures).toEqual(ctrl.signatures)
-  const none = { signPath: '', signName: '', crew: [] }
-  expect((await open(1, 'final')).signatures).toEqual(none)
+  expect(ctrl.signing.form).toMatchObject({ signPath: expect.stringMatching(/png/), crew: { length: 1 } })
+  expect((await open(1, 'sign')).signing.form).toEqual(ctrl.signing.form)
+  const none = { signPath: '', signName: '', crew: [], presets: {} }
+  expect((await open(1, 'final')).signing.form).toEqual(none)
   const ticket = tickets(client.world).find(({ id }) => id === 'ticket-1-sign')!
   signIn('liuyang')
-  expect((await open(1, 'sign')).signatures).toEqual(none)
+  expect((await open(1, 'sign')).signing.form).toEqual(none)
   signIn('xuming')
   ticket.actTaskId = 'next'
-  expect((await open(1, 'sign')).signatures).toEqual(none)
+  expect((await open(1, 'sign')).signing.form).toEqual(none)
 })
 
 test("the pad: empty it stays, refused it hands nothing back, and any clearing takes back the user's signature", async () => {
@@ -305,10 +305,10 @@ test("the pad: empty it stays, refused it hands nothing back, and any clearing t
   await draw()
   expect(question()!.title).toBe('保存签名失败！')
   expect(shownScreen()!.name).toBe('ticketDetail')
-  expect(ctrl.signatures).toMatchObject({ signPath: '/a/b.png', signName: 'b.png' })
+  expect(ctrl.signing.form).toMatchObject({ signPath: '/a/b.png', signName: 'b.png' })
   void ctrl.addMember()
   pad().cleared!()
-  expect(ctrl.signatures).toMatchObject({ signPath: '', signName: '' })
+  expect(ctrl.signing.form).toMatchObject({ signPath: '', signName: '' })
   expect(toasts().at(-1)).toBe('您的签名已清除，请重新签名')
 })
 

@@ -105,7 +105,7 @@ export function taskForm(rules: TaskRules) {
   const entries = reactive({ ...rules.start })
   const { placeIds = [], userIds = [], userNames = '' } = rules.present ?? {}
   // a new task that is left open overnight goes on to today: else it would be overdue as soon as it is sent
-  timesGoOn(() => !rules.present && !kept.isInDoubt() && entries, ['startDateStr', 'endDateStr'])
+  timesGoOn(() => !rules.present && entries, ['startDateStr', 'endDateStr'])
 
   const groups = shallowRef<TickedGroup[]>([])
   let placesBefore: string[] = []

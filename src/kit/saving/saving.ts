@@ -288,8 +288,7 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
     // a record with an id made here is the same one, however often it comes
     const mayRepeat = isOfForm(attempt) && !how.lookUp?.sent && !!form!.id
     const found = await look(attempt, mayRepeat ? [0] : [0, ...looksAfterLoss.waits.slice(1)])
-    const isOther = () => textOf(attempt.args) !== textOf(args)
-    if (found?.is === 'present' && !form && isOther()) void tellEarlier()
+    if (found?.is === 'present' && !form && textOf(attempt.args) !== textOf(args)) void tellEarlier()
     if (found?.is !== 'absent') return conclude(attempt, found)
     if (!stillUnderway(attempt, how.takes)) return sendAnew(attempt, args)
     return mayRepeat

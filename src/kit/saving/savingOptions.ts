@@ -19,7 +19,7 @@ export interface Saving<T, A extends unknown[], R, N = undefined> {
   send: (...args: A) => Promise<T | false | undefined>
   /** What follows once the record is saved, however late that turns out: the user is told, or the form goes on. */
   settled?: (answer: T | true, ...args: A) => unknown
-  /** Only where he goes then: who came from the unsent records goes back there. Also where a colleague was quicker. */
+  /** Where he goes then. So he does where `lookUp` finds that a colleague has taken the step. */
   leave?: () => unknown
   /**
    * What has to be asked right before `send`: the record's number, or whether colleagues have changed the record since.

@@ -254,9 +254,9 @@ export function keeper<T>(
     tellAside()
     // a correction may go out twice, and its stored photos have to stay
     if (!name || record.isSaved || (stays && files.hasStored())) return
-    const isSavedAbove = savedIds.has(record.id)
-    if (!stays && !isSavedAbove) return void keep()
-    if (!isSavedAbove && left === onPhone()) return
+    const { attempt, unsent } = readDraft(name) ?? {}
+    const hasGoneOn = left !== onPhone() && (stays || attempt || unsent)
+    if (!hasGoneOn && !savedIds.has(record.id)) return void (stays || keep())
     record.isSaved = true // so that `open` does not write down what stands here
     open(ownName)
   })

@@ -403,6 +403,20 @@ test.each([
   expect(sent).toEqual(['通过'])
 })
 
+test('who passes an item on to another colleague, as the first try got no answer, sends it to that one also later', async () => {
+  const sent: string[] = []
+  fates = ['never arrives']
+  const { ctrl: passOn } = openScreen(() =>
+    saving({ lookUp: known.lookUp, send: async (to: string) => request(() => !!sent.push(to)) }),
+  )
+  await expect(passOn('王芳')).rejects.toThrow()
+  await passOn('李伟')
+  pass(1)
+  await settled(resumes.tell())
+  await tapSheet('再次提交')
+  expect(sent).toEqual(['李伟'])
+})
+
 test('a record that is sent again without signal stands still: its first try may yet arrive', async () => {
   const { ctrl } = hazard({ send, lookUp: isMissing })
   fates = ['never arrives', 'never leaves']

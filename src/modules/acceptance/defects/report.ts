@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { confirm, notice, once } from '@/core/feedback'
 import { http, type Params, RequestFailed, tellFailure } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
-import { goto, onShown, openedFor } from '@/core/screens'
+import { back, goto, onShown, openedFor } from '@/core/screens'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { defectForm, defectGaps, noTower, ofTower, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
 import { placeOfReport } from '@/domain/danger/dangerRecord'
@@ -139,6 +139,8 @@ export function lineYsDangerReCtrl({ myRTowerItem: taskTower, group, photos = []
     settled: (_saved, saveType) => void notice(submits(saveType) ? '上报成功！' : '保存成功！'),
     /** Its list takes the place of the form, which begins the next one. */
     async leave() {
+      // he has come for this one, and may stand at another tower
+      if (broughtBack) return back()
       const shown = defects()
       draft.beginNext()
       await shown

@@ -36,7 +36,8 @@ const issued = (name: string, { serial, entries, ...way }: Issued) =>
   })
 /** Refused or not, the form leads to the list of what has left in a hurry: the user sees it there. */
 const isListed = () =>
-  shownScreen()?.name === 'quickCkList' &&
+  // who has come for it from the home is back there
+  ['quickCkList', 'index'].includes(shownScreen()?.name ?? '') &&
   stock(client.world).issues.some(one => !one.rId) &&
   !inDoubt('outbound').length
 const begun = new WeakSet<object>()

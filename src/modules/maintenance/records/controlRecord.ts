@@ -52,7 +52,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
       key,
       date ? timeText(loaded.value[key] as Time) : loaded.value[key],
     ])
-    return { ...Object.fromEntries(values), id: id === usedId ? undefined : id, workAttachmentPhotos }
+    return { ...Object.fromEntries(values), id: item.value.id || id !== usedId ? id : undefined, workAttachmentPhotos }
   }
   const draftName = () => `controlRecord_${name}_${use}_${item.value.id ?? item.value.rwdId}`
   const draft = recordDraft<EnteredRecord>({

@@ -304,6 +304,19 @@ test('the record after one that was put aside without signal takes photos, and f
   expect(asked('POST /jxWorkTask/savePhotoData')).toMatchObject({ aqId: form.draft.form.id })
 })
 
+test('a new record that was opened again without signal stays one when it is saved twice', async () => {
+  const first = await openRecord('workLightningDetail', { item })
+  Object.assign(first.draft.entered, { workDate: when, runRodNum: '077' })
+  client.network = 'none'
+  await first.save().catch(() => {})
+  first.leave()
+  const form = await shown()
+  client.network = 'wifi'
+  // the leader saves it, and then signs, which saves it once more
+  for (let time = 0; time < 2; time++) await settled(form.save())
+  expect(controlRecords(client.world).filter(({ record }) => record.runRodNum === '077')).toHaveLength(1)
+})
+
 test('an installation that its group has signed since its answer got lost is not sent again', async () => {
   const form = await installation()
   for (const group of ['09', '10']) await form.photograph(group)

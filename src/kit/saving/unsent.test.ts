@@ -153,6 +153,7 @@ test('what did not get through in a form above the same one is kept when he goes
 })
 test.each([
   ['the home', []],
+  ['the form in which he writes the next one', ['qswzlb', 'dhysSign']],
 ])(
   'who sends a record that he has opened from %s is back there, and its form has ended as ever',
   async (_case, below) => {

@@ -13,12 +13,3 @@ test("an audit does not replace that of a colleague, who was quicker while the r
   expect(question()?.text).toContain('该记录已进入下一步，您的提交未被采用')
   expect(askedAll('POST /pat/updateOlvuPatRecord')).toEqual([])
 })
-
-test.each([
-  ['liwei', false],
-  ['wangfang', true],
-])('%s may audit the record of liwei: %s', async (user, mayAudit) => {
-  signIn(user)
-  const ctrl = await opened(() => suiShouPaiDetailsCtrl('spot-1'))
-  expect(ctrl.mayAudit.value).toBe(mayAudit)
-})

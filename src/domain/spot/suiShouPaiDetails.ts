@@ -5,8 +5,8 @@ import { hasStored } from '@/core/refusals'
 import { keepEntered, stepTaken } from '@/kit/saving'
 import { recordIn } from '@/kit/list'
 import { loadOnce } from '@/kit/load'
-import { computed, reactive, toRef } from 'vue'
-import { detailOf, isAudited, openWeekList, type SpotRecord } from './spotRecord'
+import { reactive, toRef } from 'vue'
+import { detailOf, openWeekList, type SpotRecord } from './spotRecord'
 
 /** One spot photo record, and the opinion of whoever audits it. */
 export function suiShouPaiDetailsCtrl(id: string) {
@@ -46,8 +46,6 @@ export function suiShouPaiDetailsCtrl(id: string) {
   return {
     state,
     loading,
-    /** A colleague audits what the user himself has reported. */
-    mayAudit: computed(() => !isAudited(state.record) && String(state.record.patUser) !== String(context.user.id)),
     audit: save.by(async () => {
       if (!state.opinion) return alert('随手拍', '请输入审核意见！')
       await save()

@@ -273,8 +273,8 @@ export async function staysInForm() {
 const returning = (open: typeof gotoNamed) => (name: string, params?: ScreenParams) => {
   const place = stack.findLastIndex(screen => screen.name === name)
   // who has only come for an unsent record may be writing the next one in the form between
-  const mayClose = place >= stack.length - 2 || !stack.at(-1)?.life.broughtBack
-  if (place >= 0 && mayClose) backTo(place)
+  const staysOpen = place < stack.length - 2 && stack.at(-1)?.life.broughtBack
+  if (place >= 0 && !staysOpen) backTo(place)
   else open(name, params)
 }
 /** Goes back to the latest screen of that name, or opens it when there is none. */

@@ -172,7 +172,8 @@ export function application(kind: ApplicationKind) {
     async prepare() {
       // not in `save`: an earlier try may have arrived and lowered the stock. `prepare` runs only if none has arrived
       if (!(await areAllFree()) || !(await isAllInStock())) return false
-      draft.found.mcode = await kind.number()
+      // as an entry: one that has come back would lose it, and the user would have to look at it before it goes out
+      enterInto(draft.form, { mcode: await kind.number() })
       return !!draft.form.mcode || void alert('提示', '未能获取申请单号，请重试！')
     },
     async send() {

@@ -174,7 +174,6 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     decision: (_approvers, decision) => decision,
     // the step has been taken when the server knows of more decisions than this form has loaded
     lookUp: stepTaken({
-      overtaken: close,
       sent: () => ({
         id: apply.id,
         taskId: apply.taskId,
@@ -201,8 +200,8 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       forgetBegun(apply.id)
       // true: an earlier try had arrived, and nothing was sent now. The approver may have decided differently since
       toast(saved === true ? '上次提交已保存成功！' : saved, 'middle')
-      close()
     },
+    leave: close,
   })
   /** `decision` is empty when an applicant submits. */
   async function takeStep(approvers: string, decision: string) {

@@ -129,6 +129,14 @@ test('backOrGoto skips what lies between', () => {
   expect(names()).toEqual(['index', 'DaoxianList', 'DaoxianForm'])
 })
 
+test('backOrGoto leaves the form open from which an unsent record was opened, also from a pad above that', () => {
+  table()
+  for (const name of ['index', 'DaoxianList', 'DaoxianForm', 'DaoxianForm', 'DaoxianForm']) goto(name)
+  stack[3].life.broughtBack = 'left DaoxianForm 1'
+  backOrGoto('DaoxianList')
+  expect(names()).toEqual(['index', 'DaoxianList', 'DaoxianForm'])
+})
+
 test('after clearCache the way back is the same, but leads to screens built anew', () => {
   table()
   for (const name of ['index', 'DaoxianList', 'DaoxianForm']) goto(name)

@@ -272,9 +272,9 @@ export async function staysInForm() {
 }
 const returning = (open: typeof gotoNamed) => (name: string, params?: ScreenParams) => {
   const place = stack.findLastIndex(screen => screen.name === name)
-  // who has only come for an unsent record may be writing the next one in the form between
-  const staysOpen = place < stack.length - 2 && stack.at(-1)?.life.broughtBack
-  if (place >= 0 && !staysOpen) backTo(place)
+  // who has only come for an unsent record may be writing the next one in the form from which he came
+  const from = stack.findLastIndex(({ life }) => life.broughtBack) - 1
+  if (place >= 0) backTo(Math.max(place, from))
   else open(name, params)
 }
 /** Goes back to the latest screen of that name, or opens it when there is none. */

@@ -1,4 +1,4 @@
-/** The tower that a new record begins with. */
+/** A tower as a record names it, which may begin with that. */
 export interface TowerPrefill {
   voltageGrade?: string
   voltageGradeStr?: string

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { uriText } from '@/core/decodedTwice'
 import { http, type Params } from '@/core/http'
 import type { Position } from '@/core/position'
+import type { TowerPrefill } from '@/domain/detection/towerPrefill'
 import type { Tower } from '@/domain/towers/records'
 import { allPages, counted, type PageRequest, serverPage } from '@/kit/list'
 import type { StoredFile } from '@/kit/record/storedFiles'
@@ -10,16 +11,10 @@ import type { StoredFile } from '@/kit/record/storedFiles'
  * A quick note (`suishouji`): a problem that a lineman writes down at a tower in a few taps. Later it is reported in
  * full, as a defect or a hazard, or ignored.
  */
-export interface QuickNote {
+export interface QuickNote extends TowerPrefill {
   id?: string
   /** The id that its files were sent under before it was saved. */
   ssjId?: string
-  voltageGrade?: string
-  voltageGradeStr?: string
-  lineId?: string
-  lineName?: string
-  towerId?: string
-  towerNo?: string
   towerName?: string
   /** Found on a professional ("1") or on a special patrol ("2"). */
   qtSource?: string

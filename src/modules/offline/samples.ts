@@ -39,7 +39,11 @@ export const samples: Samples<typeof screens> = {
   defectsReport_offline: atTower,
   defectsReportYJ_offline: atTower,
   defectsUpgradesReport_offline: atTower,
-  defectsChange_offline: { as: 'liwei', params: { edition: 'plain', stored } },
+  defectsChange_offline: {
+    as: 'liwei',
+    params: { edition: 'plain', stored },
+    rows: { OLVU_DANGER_RECORD: [{ id: stored.id, recordTower: tower.id }] },
+  },
   serchKeys_offline: { as: 'liwei', params: { keys: '绝缘子 破损' } },
   defectsDetail_offline: { params: { item: { id: 'd1', towerName, recordRemarks: 'B相绝缘子伞裙破损', ...names } } },
 

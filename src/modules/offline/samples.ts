@@ -14,6 +14,7 @@ const towerName = '220kV泉东线002号杆塔'
 const atTower = { as: 'liwei', params: { item: { id: 'l-qd-002', tower_name: towerName, line_id: 'l-qd' } } }
 const tower = { id: 'l-qd-002', towerName, lineId: 'l-qd' }
 const stored = { id: 'd1', form: { tower, keys: '', entity: {}, recordRemarks: 'B相绝缘子伞裙破损' } }
+const storedRow = { OLVU_DANGER_RECORD: [{ id: stored.id, recordTower: tower.id }] }
 const names = { sdssStr: '线路本体', sbbjStr: '伞裙', fxlxStr: '破损', fxbxStr: '伞裙破损1片' }
 
 export const samples: Samples<typeof screens> = {
@@ -39,11 +40,7 @@ export const samples: Samples<typeof screens> = {
   defectsReport_offline: atTower,
   defectsReportYJ_offline: atTower,
   defectsUpgradesReport_offline: atTower,
-  defectsChange_offline: {
-    as: 'liwei',
-    params: { edition: 'plain', stored },
-    rows: { OLVU_DANGER_RECORD: [{ id: stored.id, recordTower: tower.id }] },
-  },
+  defectsChange_offline: { as: 'liwei', params: { edition: 'plain', stored }, rows: storedRow },
   serchKeys_offline: { as: 'liwei', params: { keys: '绝缘子 破损' } },
   defectsDetail_offline: { params: { item: { id: 'd1', towerName, recordRemarks: 'B相绝缘子伞裙破损', ...names } } },
 

@@ -16,6 +16,6 @@ export async function categoriesOf(type?: string | number) {
 }
 /** The same as the choices of a field; without signal those of the last time. */
 export const categoryDict = dictionaries(async type => {
-  const categories = await orLastFound(`categories_${context.user.company?.id}_${type}`, () => categoriesOf(type))
+  const categories = await orLastFound(`categories_${type}`, () => categoriesOf(type))
   return categories.map(({ id, name }) => ({ value: id, label: name }))
 })

@@ -93,7 +93,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     return ok(answer, '0') ? asList(answer.t).map(keptOf) : undefined
   }
   const ownTowers = loadOnce(async () => {
-    const towers = await orLastFound(`ownTowers_${context.user.id}`, askOwnTowers)
+    const towers = await orLastFound('ownTowers', askOwnTowers)
     state.allTower = towers ?? []
     // after a refusal the next tap asks again
     return !!towers

@@ -1,5 +1,4 @@
 import { computed, shallowRef } from 'vue'
-import { account } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { alert, busy, confirm, loading, toast } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
@@ -100,7 +99,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     let answer: ControlRecord | undefined
     const ask = async () => (answer = await kind.toFill(item.value))
     if (id) return ask()
-    const found = await orLastFound(`newControlRecord_${name}_${account()}_${rwdId}`, ask)
+    const found = await orLastFound(`newControlRecord_${name}_${rwdId}`, ask)
     if (!answer) usedId = found?.id
     return found
   }

@@ -1,11 +1,10 @@
-import { dayText } from '@/core/dates'
 import { loading, prompt } from '@/core/feedback'
 import { endsEarly } from '@/kit/dates/format'
 import { type Field, takesAlong } from '@/kit/form'
 import { pickAmong, pickOne } from '@/kit/pick/pickRows'
 import { natureOfWork } from '../assumed'
 import { chooseSeveral } from '../several'
-import { type Order, type OrderForm, orderTexts, say } from './order'
+import { type OrderForm, orderTexts, say } from './order'
 import type { Named, OrderRequests, Person } from './requests'
 
 export const emptyOrder = (): OrderForm => ({
@@ -40,13 +39,6 @@ const choiceField = (key: keyof OrderForm, label: string, how: Partial<OrderFiel
   missing: `请选择${label}！`,
   ...how,
 })
-
-/** An order as it was sent. A choice of which the server does not tell both the id and the name is made anew. */
-export function filledOrder(fields: readonly OrderField[], { planStartDate, planEndDate, ...order }: Order) {
-  const stored = { ...order, planStartDate: dayText(planStartDate), planEndDate: dayText(planEndDate) }
-  const members = fields.flatMap(({ key, labelKey = key }) => (stored[key] && stored[labelKey] ? [key, labelKey] : []))
-  return Object.assign(emptyOrder(), ...members.map(member => ({ [member]: stored[member] }))) as OrderForm
-}
 
 /** The dictionary's name is assumed: where the server has none of that name, the nature is typed. */
 async function chooseNature(server: OrderRequests, { location }: OrderForm) {

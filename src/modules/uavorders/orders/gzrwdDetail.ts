@@ -54,9 +54,8 @@ export function gzrwdDetailCtrl(params: DetailParams) {
   })
 
   function gotozj() {
-    const { planStartDate, planEndDate, lineName, workContent, workLeader, workLeaderName } = order.value ?? {}
-    const whose = { id: workLeader, name: workLeaderName }
-    goto(editions[params.edition].end, { id, status, whose, planStartDate, planEndDate, lineName, workContent })
+    const { planStartDate, planEndDate, lineName, workContent } = order.value ?? {}
+    goto(editions[params.edition].end, { id, status, planStartDate, planEndDate, lineName, workContent })
   }
   async function gotochangeWorkTask() {
     const item = order.value

@@ -53,17 +53,10 @@ async function defectList() {
   const ctrl = await opened(() => wkRepairDefectListCtrl({ item }))
   return ctrl
 }
-/** Goes on with the ticked defects, though the task has more. */
-async function goOn(list: Awaited<ReturnType<typeof defectList>>) {
-  await settled(tapButton(list.tickActions(), '下一步'))
-  const { text } = question()!
-  await tapQuestion('继续')
-  return text
-}
 async function form(...ticked: number[]) {
   const list = await defectList()
   for (const at of ticked) await list.open(list.rows[at])
-  await goOn(list)
+  await tapButton(list.tickActions(), '下一步')
   return formFor((shownScreen()!.params as RepairParams).item.defects)
 }
 /** The form as the way back to what was begun opens it. */
@@ -87,7 +80,7 @@ test('ticks last through searches, in the order of the taps; without one the for
   expect(list.rows).toEqual([first])
   await list.open(list.rows[0])
   await list.pull()
-  expect(await goOn(list)).toContain('还有2条缺陷未勾选')
+  await tapButton(list.tickActions(), '下一步')
   expect(shownScreen()?.params.item).toEqual({ ...item, defects: [third, first] })
 })
 

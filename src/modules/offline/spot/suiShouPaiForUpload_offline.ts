@@ -18,8 +18,8 @@ import type { Watermark } from '@/plugins/camera'
 const kinds = {
   text: { title: '随手记', empty: '请填写文本内容！', saving: '保存中,请稍候...' },
   picture: { ...spotKinds.picture, saving: '保存中,请稍候...' },
-  voice: { ...spotKinds.voice, saving: '上传录音中,请稍候...' },
-  video: { ...spotKinds.video, saving: '上传视频中,请稍候...' },
+  voice: spotKinds.voice,
+  video: spotKinds.video,
 }
 export interface SpotParams {
   kind: keyof typeof kinds

@@ -2,6 +2,7 @@ import { decodedTwice } from '@/core/decodedTwice'
 import { notice } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
+import { back, openedFor } from '@/core/screens'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
@@ -27,6 +28,7 @@ export const details = fieldsOf('dangerRange', 'position', 'graveRemarks', ...pa
 
 /** Opens a case: its files go to the server as they are made, the case itself last. */
 export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTower } = {}) {
+  const { broughtBack } = openedFor().life
   const name = `dangerRecordReport_${reportTower?.id ?? ''}`
   const mark = (): string[] => reportMark(draft.form)
   const safety: ReturnType<typeof safetyNotice> = safetyNotice({
@@ -88,7 +90,8 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     lookUp: caseById,
     async settled() {
       draft.beginNext()
-      void page.defects()
+      if (broughtBack) back()
+      else void page.defects()
       await notice('上报成功！')
     },
   })

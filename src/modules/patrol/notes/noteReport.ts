@@ -4,6 +4,7 @@ import { metresBetween } from '@/core/distance'
 import { loading, notice, showToastTop } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
+import { back, openedFor } from '@/core/screens'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { barWidth } from '@/kit/voice/voiceNotes'
@@ -40,6 +41,7 @@ export interface NoteReportParams {
 /** Makes a full report of a quick note: its tower, its words and its files come along. */
 export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
   const rules = reportKinds[kind]
+  const { broughtBack } = openedFor().life
   /** The note, once the server has sent it. */
   let note: QuickNote | undefined
   /** What is reported next from this form is not made of the note. */
@@ -193,7 +195,8 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       const takenOver = (rules.goesOnWith ?? []).map(key => [key, more[key]])
       draft.beginNext({ tower, more: { ...fresh().more, ...Object.fromEntries(takenOver) } })
       await notice('上报成功！')
-      await page.defects()
+      if (broughtBack) back()
+      else await page.defects()
     },
   })
   return {

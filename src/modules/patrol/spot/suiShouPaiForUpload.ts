@@ -156,8 +156,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
         showToastTop('随手拍记录上传成功！')
         void playVoice('随手拍记录上传成功！')
       }
-      openWeekList()
     },
+    leave: () => openWeekList(),
   })
   /** Without signal only the phone's own fix was noted. */
   const complete = ({ latitude, lontitude }: Position) =>

@@ -1,6 +1,5 @@
 import { decodedTwice } from '@/core/decodedTwice'
 import { alert, loading, openPopup } from '@/core/feedback'
-import type { RequestFailed } from '@/core/http'
 import { store } from '@/core/refusals'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { bare } from '@/kit/form'

@@ -41,10 +41,7 @@ export async function recordsWaiting() {
 }
 declare module '@/core/locals' {
   interface Stored {
-    /**
-     * Whether offline records waited when they were last counted, and flights of day plans that were made with signal:
-     * their full photos go up only when the pilot sends them.
-     */
+    /** Whether offline records, and flights of day plans made with signal, waited when they were last counted. */
     [key: `offlineRecords_${string}`]: { waits?: boolean; flightsWait?: boolean }
   }
 }

@@ -207,8 +207,10 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     lookUp: stepTaken({
       sent: () => ({ actTaskId: ticket.value!.actTaskId, issueList: asList(ticket.value!.issueList) }),
       from: ({ actTaskId }) => actTaskId,
-      async now({ issueList }) {
-        const { t: now } = await post<Ticket>(kind.detail, { id: item.id })
+      async now({ actTaskId, issueList }) {
+        // opened again, the form shows a later step: a decision that nobody could look up would go out for that one
+        const hasMoved = ticket.value!.actTaskId !== actTaskId
+        const now = hasMoved ? ticket.value : (await post<Ticket>(kind.detail, { id: item.id })).t
         const by = tookNext(issueList, asList(now?.issueList), ({ userName }) => userName)
         return now && { record: now, at: now.actTaskId, by }
       },

@@ -35,6 +35,7 @@ export function towerChoice({ sheet, jobCode }: ChoiceFor) {
     if (sheet.jobCode ? sheet.jobCode !== jobCode : isOtherId) otherJob.value = first
     // whoever only looks at the towers of a stored sheet has entered nothing
     else Object.assign(sheet.jobCode === jobCode ? sheet : enterInto(sheet, { jobCode }, by), factsOfJob(first))
+    if (!sheet.checkTowerIds.length) confirm()
   }
   function confirm() {
     if (!otherJob.value) return

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
-import { account } from '@/core/context'
-import { qavdb } from '@/core/database'
+import { account, context } from '@/core/context'
+import { qavdb, uavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
-import { openScreen, signIn } from '../../../test/client'
+import { openScreen, shownScreen, signIn } from '../../../test/client'
 import { writeDraft } from '@/kit/draft/keptDraft'
+import { flights } from './flights'
 import FormsLeft from './FormsLeft.vue'
 import { spotRecords } from './spotRecords'
 import { visits } from './visits'
@@ -52,4 +53,16 @@ test('who comes back from the upload does not read that his offline records stil
   await vi.waitFor(() => expect(page.textContent).toContain('没有待上传的离线记录'))
   show()
   await vi.waitFor(() => expect(page.textContent).not.toContain('离线记录'))
+})
+
+test('a pilot is led to the photos of his flights, which go up only when he sends them', async () => {
+  signIn()
+  const flight = { id: 'f-1', opuserid: context.user.id, opstatus: '2', dayTaskId: 'dp-8' }
+  await uavdb.transaction([flights.insert(flight)])
+  await recordsWaiting()
+  const page = document.createElement('div')
+  openScreen(() => createApp(FormsLeft).mount(page))
+  expect(page.textContent).toBe('飞行数据还没有上传，点击查看')
+  page.querySelector('button')!.click()
+  expect(shownScreen()?.name).toBe('patrolRecordList')
 })

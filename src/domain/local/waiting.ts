@@ -30,8 +30,10 @@ export async function recordsWaiting() {
   const waiting = await countWaiting()
   // no upload takes a visit before its check-out: until then the home is all that reminds the user of it
   const waits = Object.values(waiting).some(Boolean) || (await openVisits()).length > 0
+  const flown = await flights.all({ opuserid: context.user.id, opstatus: '2' })
+  const flightsWait = flown.some(flight => flight.dayTaskId && !flownOffline(flight))
   try {
-    locals.setObject(waitingKey(), { waits })
+    locals.setObject(waitingKey(), { waits, flightsWait })
   } catch {
     // a full phone: only the home does not say it
   }
@@ -39,13 +41,14 @@ export async function recordsWaiting() {
 }
 declare module '@/core/locals' {
   interface Stored {
-    /** Whether offline records waited when they were last counted. */
-    [key: `offlineRecords_${string}`]: { waits?: boolean }
+    /** Whether offline records, and flights of day plans made with signal, waited when they were last counted. */
+    [key: `offlineRecords_${string}`]: { waits?: boolean; flightsWait?: boolean }
   }
 }
 const waitingKey = () => `offlineRecords_${account()}` as const
 /** For the homes, at once: a line that comes late would move what the user is about to tap. */
 export const knowsOfWaiting = () => !!locals.getObject(waitingKey()).waits
+export const knowsOfFlights = () => !!locals.getObject(waitingKey()).flightsWait
 async function countWaiting() {
   // all kinds of measurements: the homes, which load this file, do without them
   const { measurementsWaiting } = await import('@/domain/measure/definitions')

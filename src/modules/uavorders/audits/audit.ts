@@ -99,8 +99,11 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
       asksFirst: true,
       sent: () => ({ status: detail.value.status, isDetailed: loading.ready && !!audit.loadData }),
       from: ({ status }) => stepAt(status),
-      async now({ isDetailed }) {
+      async now({ status, isDetailed }) {
         latest = undefined
+        const shownAt = stepAt(detail.value.status)
+        // opened again, it shows a later step: what nobody could look up would go out for that one
+        if (isDetailed && shownAt !== stepAt(status)) return { record: entry, at: shownAt }
         const toDos = await (audit.list === 'backLog' ? provinceToDos() : cityToDos())
         const lists = Object.values(toDos.t ?? {}).filter(Array.isArray)
         // a busy server must not pass for one that has no to-dos
@@ -118,11 +121,8 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
         return { record: entry, at: stepAt(hadStatus ? row.status : undefined) }
       },
     }),
-    settled(answer) {
-      // `true`: an earlier try had arrived, and its answer got lost
-      const words = answer === true ? undefined : answer.flag
-      toast(words || '审核成功', 'bottom')
-    },
+    // `true`: an earlier try had arrived, and its answer got lost
+    settled: answer => toast((answer !== true && answer.flag) || '审核成功', 'bottom'),
     leave: () => returnTo(audit.list),
   })
   const submit = decide.by(async () => {

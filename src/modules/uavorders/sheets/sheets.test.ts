@@ -73,6 +73,9 @@ test('towers of several lines are kept in the order of their ticks, and the last
   expect(sheet).toMatchObject({ planJobId: 'ticket-3-audit0', checkTowerIds: ['l-qd-001'] })
   other.confirm()
   expect(sheet).toMatchObject({ planJobId: 'ticket-3-sign', checkTowerIds: [], checkLineIds: [] })
+  // there are no towers to be lost any more
+  await openChoice(sheet, jobCodeOf('audit0'))
+  expect(sheet.planJobId).toBe('ticket-3-audit0')
 })
 
 test('a stored sheet that names its job by the id alone loses its towers with another job, and keeps them with its own', async () => {

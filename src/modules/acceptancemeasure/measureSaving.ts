@@ -5,16 +5,23 @@ import { store } from '@/core/refusals'
 import { latestOf } from '@/domain/measure/definitions'
 import type { Measurement } from '@/domain/measure/measurement'
 import { isComplete } from '@/domain/measure/measureScreen'
+import { refuse } from '@/domain/measure/places'
 import { byId, repeatable } from '@/kit/saving'
 import { allPages, changeRows, earlierThan } from '@/kit/list'
-import { keepsVerdict, membersOf, renew, textOf } from '@/kit/form'
+import { gaps, keepsVerdict, membersOf, passes, renew, textOf } from '@/kit/form'
 import { type OpenedForm, read } from './openedForm'
 
 export const alertPopup = (text: string) => alert('温馨提示', text)
 
 /** Fetches what the verdict still lacks. False when the record cannot be saved as it is, which the user is told. */
-export async function isReady<R extends Measurement, Item>({ kind, record, parts }: OpenedForm<R, Item>) {
-  await kind.prepare?.(record())
+export async function isReady<R extends Measurement, Item>({ kind, record, parts, fields }: OpenedForm<R, Item>) {
+  try {
+    await kind.prepare?.(record())
+  } catch (failure) {
+    // without signal the record waits. What he has not measured he is told all the same: in the evening it is too late
+    if (!passes(gaps(fields(), record(), kind.measured(record())), refuse)) return false
+    throw failure
+  }
   return isComplete(parts(), record(), kind.checks)
 }
 async function send<R extends Measurement, Item>({ kind, record, verdict }: OpenedForm<R, Item>) {

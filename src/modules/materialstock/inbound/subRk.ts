@@ -64,7 +64,8 @@ export function subRkCtrl(line: ReceiptLine) {
       // the user has another item in hand now: the scan of a cargo space must not unlock the save for the former one
       if (isItem) scanned.value = undefined
     }
-    const read = () => scanLabel(lock) // a code that cannot be read locks the save
+    // a code that cannot be read locks the save, but takes nothing from a record that did not get through
+    const read = () => scanLabel(() => kept.isUnsent() || lock())
     const label = await (isItem ? scanNext(kept, read) : read())
     if (!label) return
     const info = await loading(() => getSubMaterialInfo({ [parameter]: label.id })).catch(failure => {

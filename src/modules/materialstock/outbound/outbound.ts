@@ -12,7 +12,7 @@ import {
   scanNext,
 } from '@/domain/material/labels'
 import type { CargoSpace } from '../labels/spaces'
-import { type Found, keepEntered, type LookUp } from '@/kit/saving'
+import { type Found, keepEntered, type KeptForm, type LookUp } from '@/kit/saving'
 import { recordIn } from '@/kit/list'
 import { changeUnasked, type Field } from '@/kit/form'
 import { type Leaving, outboundRefusals } from './eligibility'
@@ -65,7 +65,7 @@ interface Way {
   /** Checks the entries, and asks the user. Returns the request when he has agreed. */
   confirmed(): Promise<Request | false | undefined | void>
   /** See `saving`. */
-  prepare?: (request: Request) => Promise<boolean | undefined>
+  prepare?: (request: Request, kept: KeptForm) => Promise<boolean | undefined>
   /** See `saving`. Without it the scanned item is looked up. */
   lookUp?: LookUp<[Request], true>
   /**
@@ -107,7 +107,7 @@ export function outboundScreen(state: State, way: Way) {
   const issue = kept.saving({
     keptAs: 'outbound',
     about: ({ params: { requisitionInfoId, maaId, wId, mCId } = {} }) => [requisitionInfoId, maaId, wId, mCId],
-    prepare: way.prepare,
+    prepare: async (request: Request) => !way.prepare || way.prepare(request, kept),
     async send(request: Request) {
       const answer = await http(request)
       if (hasStored(answer, '0') && answer.t) return true

@@ -194,7 +194,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       await draft.ready()
       // a form that was opened without signal does not know yet whether a category has to be chosen
       if (!categoryRule.ready) await busy('加载中', categoryRule.again).catch(() => {})
-      if (passes(checks(), 'notice')) await save(record())
+      if (passes(checks(), 'notice')) await save()
     }),
     uploadImage,
     gotoDetail: (row: { id: string }) => goto('defectsUpgradesShenHeDetail', { item: row.id }),

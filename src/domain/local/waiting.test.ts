@@ -3,13 +3,13 @@ import { createApp } from 'vue'
 import { account, context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
-import { openScreen, shownScreen, signIn } from '../../../test/client'
+import { openScreen, settled, sheet, shownScreen, signIn } from '../../../test/client'
 import { writeDraft } from '@/kit/draft/keptDraft'
 import { flights } from './flights'
 import FormsLeft from './FormsLeft.vue'
 import { spotRecords } from './spotRecords'
 import { visits } from './visits'
-import { formsLeft, knowsOfWaiting, recordsWaiting } from './waiting'
+import { chooseFormLeft, formsLeft, knowsOfWaiting, recordsWaiting } from './waiting'
 
 test('a home knows at once whether offline records wait, and whose they are', async () => {
   signIn()
@@ -39,6 +39,20 @@ test.each<[string, { photos?: object[]; params?: Record<string, string> }, boole
   const wayBack = { state: 'dangerReport', title: '隐患上报', params }
   writeDraft('report', { id: 'r-1', day: getNowDate(), entries, photos: photos as never, notes: [], wayBack })
   expect(formsLeft()).toHaveLength(Number(isListed))
+})
+
+const repairOf = (towerNo: string) => ({ id: 'wt-1', taskName: '月度消缺', defects: [{ lineName: '泉东线', towerNo }] })
+test.each<[string, Record<string, string>, object?]>([
+  ['一处塔基积水', { tower: '泉东线003号(12米)', content: '一处塔基积水' }],
+  ['泉东线003号(12米)', { tower: '泉东线003号(12米)' }],
+  ['泉东线 003', { workTeams: 'o-1' }, repairOf('003')],
+])('the home tells a record from another of the same minute by %s', async (words, entered, item) => {
+  signIn()
+  const entries = Object.entries(entered).map(([member, value]) => ({ path: [member], value, at: 1 }))
+  const wayBack = { state: 'any', title: '记录', params: { item } }
+  writeDraft('record', { id: 'r-1', day: getNowDate(), entries, photos: [photo] as never, notes: [], wayBack })
+  await settled(chooseFormLeft())
+  expect(sheet()).toEqual([expect.stringContaining(`记录 ${words} `)])
 })
 
 test('who comes back from the upload does not read that his offline records still wait', async () => {

@@ -1,7 +1,7 @@
 import { account, context, isProvincial } from '@/core/context'
 import { daysFrom, formatDay, getNowDate } from '@/core/dates'
 import { choose, confirm } from '@/core/feedback'
-import { locals } from '@/core/locals'
+import { asList, locals } from '@/core/locals'
 import { deleteRefused, outbox } from '@/core/outbox'
 import type { WayBack } from '@/core/screens'
 import { nameOfTower, type TowerNames } from '@/domain/towers/records'
@@ -165,9 +165,11 @@ export const formsLeft = () =>
     .sort((one, other) => (when(one) < when(other) ? -1 : 1))
 /** When it was first sent; else the day on which he has worked on it last. */
 const when = ({ attempt, unsent, day }: BegunForm) => (unsent ?? attempt)?.time ?? day
-/** The first of these values that names a tower, be it a record or the members of a form. */
+/** The first that names a tower: the members of a form, a record among them, or a defect that a repair is of. */
 const towerAmong = (values: object) =>
-  [values, ...Object.values(values)].find(one => isRecord(one) && nameOfTower(one)) as TowerNames | undefined
+  [values, ...Object.values(values).filter(isRecord)]
+    .flatMap((one: TowerNames & { defects?: TowerNames[] }) => [one, ...asList(one.defects)])
+    .find(nameOfTower)
 function told(form: BegunForm) {
   const { wayBack, attempt, entries = [] } = form
   const { params = {}, title = '' } = wayBack!
@@ -176,9 +178,10 @@ function told(form: BegunForm) {
   const [chosen, openedAt] = [towerAmong(entered), towerAmong(params)]
   const tower = nameOfTower(chosen ? { lineName: openedAt?.lineName, ...chosen } : (openedAt ?? {}))
   const records = [entered, ...Object.values(params).filter(isRecord)]
-  const first = (...members: string[]) => members.flatMap(member => records.flatMap(one => one[member] || []))[0]
-  // what was typed, a guarding point, the towers of an inspection, a site
-  const about = tower || first('runRodNum', 'groupTaskName', 'taskName', 'objNames', 'name')
+  const all = (members: string[]) => members.flatMap(member => records.flatMap(one => one[member] || []))
+  const first = (...members: string[]) => String(all(members).find(value => !isRecord(value)) ?? '').slice(0, 30)
+  // what was typed, a guarding point, the towers of an inspection, a site, the words of a spot photo, or its tower
+  const about = tower || first('runRodNum', 'groupTaskName', 'taskName', 'objNames', 'name', 'content', 'tower')
   const number = first('groundwireNo', 'ticketCode', 'jobCode')
   const texts = [title, about, number, attempt?.decision, spokenTime(when(form)), attempt && '未确认']
   return [...new Set(texts)].filter(Boolean).join(' ')

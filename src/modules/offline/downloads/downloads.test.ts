@@ -19,6 +19,7 @@ import {
   asked,
   askedAll,
   client,
+  holdAnswers,
   opened,
   openScreen,
   settled,
@@ -214,6 +215,17 @@ describe('day plans', () => {
     await fetchRow(await open(onFoot, '2'), 0)
     expect(said()).toContain('系统数据未能下载')
     expect(await planTowers.count()).toBe(0)
+  })
+
+  test('who does not wait for the base data can cancel, and the plan is not downloaded', async () => {
+    const release = holdAnswers('GET /offline/findAllList')
+    const screen = await open(onFoot, '2')
+    const fetched = fetchRow(screen, 0)
+    await vi.waitFor(() => expect(asked('GET /offline/findAllList')).toBeDefined())
+    feedback.overlays.at(-1)!.cancel!()
+    await fetched
+    expect([said(), await planTowers.count()]).toEqual(['已取消下载', 0])
+    await settled(release())
   })
 
   test('a tower that was patrolled with signal is not to be patrolled again, downloaded before or after that', async () => {

@@ -727,7 +727,7 @@ test('nobody signs readings that he has taken over from a colleague after he had
     Object.assign(record, theirs, besides)
     await settled(form.save())
     await sign()
-    await tapSheet('采用同事的')
+    await tapSheet('采用修改后的')
     return form
   }
   // nothing is left of his own: the colleague's signature stays under the colleague's readings

@@ -411,7 +411,7 @@ test('nor is one that he records while the user reads what the office has writte
   const stored = workTasks(client.world).find(({ id }) => id === item.id)!
   stored.repairingRecord!.workContent = '更换整串绝缘子'
   await settled(next())
-  expect(feedback.sheets[0].title).toBe('同事已改写“工作内容”：更换整串绝缘子')
+  expect(feedback.sheets[0].title).toBe('“工作内容”已改写为：更换整串绝缘子')
   stored.taskStatus = '4'
   await tapSheet('只保留我填写的')
   expect({ told: question()?.text, sent: askedAll(save) }).toEqual({

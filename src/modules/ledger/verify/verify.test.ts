@@ -6,7 +6,7 @@ import { fill } from '@/kit/form/fields'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { goto, leave, resumes, stack } from '@/core/screens'
 import { forgetSession } from '@/core/session'
-import { formsLeft, recordsBegun } from '@/domain/local/waiting'
+import { chooseFormLeft, formsLeft, recordsBegun } from '@/domain/local/waiting'
 import { openDraft } from '@/kit/draft/keptDraft'
 import {
   answer,
@@ -19,6 +19,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
@@ -433,7 +434,9 @@ test.each(closings)("another tower's coordinates are opened, and %s: those begun
   expect(longitude).toBe('117.21')
   await settled(sendAgain().catch(() => {}))
   await settled(close())
-  expect(formsLeft()).toHaveLength(2)
+  void chooseFormLeft()
+  await settled()
+  expect(sheet()).toEqual([expect.stringContaining('山线012'), expect.stringContaining('山线011')])
   expect(sheets()).toMatchObject([{ towerName: '110kV东山线011号杆塔', longitude: '117.22' }])
 })
 

@@ -4,6 +4,7 @@ import { asList } from '@/core/locals'
 import { completePosition, getPosition } from '@/core/position'
 import { back, openedFor, whetherShown } from '@/core/screens'
 import { isLocked, type Tower } from '@/domain/towers/records'
+import { enterInto } from '@/kit/form'
 import { keepEntered, repeatable } from '@/kit/saving'
 import { unrefusedBare } from '@/kit/load'
 import { point } from '@/kit/map/map'
@@ -41,7 +42,7 @@ export function xiugaizuobiaoCtrl() {
   const { life } = openedFor()
   function xiugaizuobiao(tower: Tower) {
     if (isLocked(tower)) return tellLocked()
-    entered.tower = tower
+    enterInto(entered, { tower })
   }
   async function openSheet(tower: Tower) {
     const typed: Typed = reactive({

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
-import { goto, stack, type StateName } from '@/core/screens'
-import { formsLeft } from '@/domain/local/waiting'
-import { openDraft } from '@/kit/draft/keptDraft'
+import { goto, type StateName } from '@/core/screens'
 import { plans } from '../../../../demo/uavorders/audits'
 import { asOrder, orderOf } from '../../../../demo/uavorders/orders'
 import {
@@ -11,7 +9,6 @@ import {
   askedAll,
   client,
   failure,
-  loseAnswers,
   opened,
   question,
   settled,
@@ -20,7 +17,6 @@ import {
   signIn,
   silence,
   tapQuestion,
-  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { endClient, open as openForm } from '../../../../test/forms'
@@ -187,30 +183,6 @@ test.each<[AuditParams['kind'], Paper, string]>([
   expect(askedAll(key)).toHaveLength(1)
   expect(toasts()).not.toContain('审核成功')
   expect(shownScreen()?.name).toBe(kind === 'order' ? 'backLog' : 'dshwjlistDangerRecord')
-})
-
-test('an order that is opened from the unsent ones after its review is not permitted by that, though the cloud fails', async () => {
-  const [key, toDos] = [
-    'POST /plantask/app/backLogNew/planWorkTaskAudit',
-    'GET /plantask/app/backLogNew/findBackLogList',
-  ]
-  const params = { item: { planId: 'cloud-order-1' } }
-  signIn('liuyang')
-  goto('index')
-  goto('newWorkTaskDetail', params)
-  const again = () => opened(() => auditCtrl({ kind: 'order', ...params }), stack.at(-1)!.life)
-  const { form, submit } = await again()
-  form.choice = '1'
-  loseAnswers(key)
-  const listed = client.cloudAnswers[toDos]
-  answer(toDos, (...call) => (posts().length ? failure() : listed(...call)))
-  await settled(submit().catch(() => {}))
-  await tapSheet('先做别的')
-  openDraft(formsLeft()[0])
-  await again()
-  // “没有成功，再次提交” would be its permit
-  expect(await tapQuestion('确定')).toBe('该记录已进入下一步，请核对是否为您提交的“通过”。')
-  expect(askedAll(key)).toHaveLength(1)
 })
 
 test('a paper whose detail is refused after a lost answer does not pass for decided', async () => {

@@ -99,11 +99,8 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
       asksFirst: true,
       sent: () => ({ status: detail.value.status, isDetailed: loading.ready && !!audit.loadData }),
       from: ({ status }) => stepAt(status),
-      async now({ status, isDetailed }) {
+      async now({ isDetailed }) {
         latest = undefined
-        const shownAt = stepAt(detail.value.status)
-        // opened again, it shows a later step: what nobody could look up would go out for that one
-        if (isDetailed && shownAt !== stepAt(status)) return { record: entry, at: shownAt }
         const toDos = await (audit.list === 'backLog' ? provinceToDos() : cityToDos())
         const lists = Object.values(toDos.t ?? {}).filter(Array.isArray)
         // a busy server must not pass for one that has no to-dos

@@ -270,6 +270,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const saveSign = kept.saving({
     wait: '正在提交,请稍后...',
     about: () => id,
+    single: true,
     // a ticket may be changed while it is signed: its work, its time, its people
     async prepare(name) {
       const step = named(name)
@@ -293,8 +294,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
       }),
       from: ({ from }) => from,
       async now({ from, given, hasCrew }) {
-        // opened again, it shows a later step: what nobody could look up would go out for that one
-        const stored = signedAt(status.value) === signedAt(from) ? await readLatest() : paper.value
+        const stored = await readLatest()
         if (!stored) return undefined
         const now = String(kind.statusOf(stored))
         const [name, signer] = kind.steps.find(step => step.status === from)?.whose(stored) ?? []

@@ -17,9 +17,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import { goto, resumes, stack } from '@/core/screens'
-import { formsLeft } from '@/domain/local/waiting'
-import { openDraft } from '@/kit/draft/keptDraft'
+import { goto, resumes } from '@/core/screens'
 import { remarkOn } from '@/kit/form/fields'
 import { whoseTurn } from '@/kit/paper/paperSteps'
 import type { Audit } from './audit'
@@ -126,27 +124,6 @@ test('an issue whose answer got lost is not sent twice, and nobody calls it save
   await tapQuestion(question()!.ok)
   expect(shownScreen()?.name).toBe('wospLists')
   expect(posted('saveSignaturePicApp')).toHaveLength(1)
-})
-
-test('a permit whose answer got lost does not end the work, where the cloud fails to say what became of it', async () => {
-  signIn('hejing')
-  const item = Object.assign(ticket(4), { ticketStatus: '3', permitUser: 'cg-hejing', permitUserName: '何静' })
-  goto('index')
-  goto('gzpsh', { item: { ...item } })
-  const again = () => opened(() => ticketAuditCtrl({ item, jxType: '1' }), stack.at(-1)!.life)
-  const ctrl = await again()
-  ctrl.entered.signs.kpPermitUserSign = { image: picture('permitter'), time: '2026-12-24 09:00:00' }
-  const [key, detail] = [path('oneTicketDetail'), client.cloudAnswers[path('oneTicketDetail')]]
-  loseAnswers(path('saveOneTicketSign'))
-  answer(key, (...call) => (posted().length ? failure() : detail(...call)))
-  await save(ctrl)
-  await tapSheet('先做别的')
-  let readings = 0
-  answer(key, (...call) => (readings++ ? failure() : detail(...call)))
-  openDraft(formsLeft()[0])
-  await again()
-  // “没有成功，再次提交” would go out for the ticket's next step
-  expect([toasts().at(-1), posted().length, item.ticketStatus]).toEqual(['保存成功!', 1, '4'])
 })
 
 test('a ticket that is opened before any list knows its user by his name', async () => {

@@ -207,10 +207,8 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     lookUp: stepTaken({
       sent: () => ({ actTaskId: ticket.value!.actTaskId, issueList: asList(ticket.value!.issueList) }),
       from: ({ actTaskId }) => actTaskId,
-      async now({ actTaskId, issueList }) {
-        // opened again, the form shows a later step: a decision that nobody could look up would go out for that one
-        const hasMoved = ticket.value!.actTaskId !== actTaskId
-        const now = hasMoved ? ticket.value : (await post<Ticket>(kind.detail, { id: item.id })).t
+      async now({ issueList }) {
+        const { t: now } = await post<Ticket>(kind.detail, { id: item.id })
         const by = tookNext(issueList, asList(now?.issueList), ({ userName }) => userName)
         return now && { record: now, at: now.actTaskId, by }
       },

@@ -179,6 +179,8 @@ export const stepTaken = <R, A extends unknown[] = any[], S = undefined>(how: {
     return isOwn ? { is: 'present', record } : { is: 'moved', by, isWithdrawn }
   },
 })
+/** The step that `stepTaken` has noted for a decision. */
+export const stepIn = ({ sent }: Attempt) => (sent as { from?: string } | undefined)?.from
 
 /**
  * Who took a step, for `by`, from a history that gets a row with each: `before` is as it was when the decision went out. If

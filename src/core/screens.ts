@@ -73,7 +73,7 @@ export interface Life {
    * `recordDraft` by that itself.
    */
   resumed: Map<string | Resumed, Resumed>
-  /** Its records that went out, and of which nobody knows whether they have arrived: `Screen.vue` asks about them. */
+  /** Its records that he has sent, and that are not known to be saved: `Screen.vue` asks about them. */
   unconfirmed: Map<object, Unconfirmed>
   /** The records of its form that the user has put aside: they wait among the unsent ones. */
   aside: ShallowRef<readonly Aside[]>

@@ -188,8 +188,12 @@ describe('earthing', () => {
     expect(toasts()).toContain('设计值和季节系数获取失败，请手动填写')
     await form.tap()
     await tapSheet('修改这条')
+    // the drawing has the design value, but not the coefficient: the record still waits for that
     form.type({ design: '10' })
+    expect(await form.tap()).toBeUndefined()
+    answer('GET /olvuLineResistance/getDsjBytowerId', () => ({ jdDz: '15' }))
     expect(await form.tap()).toBe('该杆塔没有季节系数，请先用加减按钮设置')
+    expect(form.shows('design')).toEqual(['10'])
     form.type({ jjxs: '0.15' })
     expect(await form.tap()).toBe('季节系数不应小于1')
     form.type({ jjxs: '1.05' })

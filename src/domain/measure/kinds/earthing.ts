@@ -234,11 +234,13 @@ export const earthing = defineKind<Earthing>('earthing', {
     fresh: noTower,
     completeStored: async (record, { purpose }) => purpose === 'recheck' && renewValues(record),
     completeForTask: record => addTowerData(record),
-    /** Asks again for a design value that did not come. Without signal the record waits for it. */
+    /** Asks again for what did not come; what the user has typed stays. Without signal the record waits for the rest. */
     async prepare(record) {
-      if (!record.towerId || record.design) return
-      const found = await loading(() => unlessLost(askDzValue(record.towerId)))
-      Object.assign(record, found, hasCoefficient(record) && { jjxs: record.jjxs })
+      const { towerId } = record
+      if (!towerId || (record.design && hasCoefficient(record))) return
+      const { design = '', jjxs } = (await loading(() => unlessLost(askDzValue(towerId)))) ?? {}
+      record.design ||= design
+      if (!hasCoefficient(record) && hasCoefficient({ jjxs })) record.jjxs = jjxs
     },
     url: earthingSave,
     params: (record, verdict) => ({

@@ -6,6 +6,7 @@ import { RequestFailed, withoutTelling } from '@/core/http'
 import { makeId } from '@/core/ids'
 import { NoPosition } from '@/core/position'
 import { back, backTo, close, type Life, onReconnected, onResumed, openedFor, stack } from '@/core/screens'
+import { stopsAll } from '@/core/upload'
 import { sortedJson } from '@/kit/form/compare'
 import { unlessLost } from '@/kit/load/unlessLost'
 import { findLeft, inDoubt, keepSent, readAttempt, settleLeft, stillUnderway } from './attempts'
@@ -25,9 +26,8 @@ export const looksAfterLoss = { waits: [0, 2000, 4000, 8000] }
 
 /** Whether the server certainly stored nothing: the request never left the phone, or was turned away unread (4xx). */
 const hasStoredNothing = (failure: RequestFailed) => failure.unsent || (failure.status >= 400 && failure.status < 500)
-/** Whether nobody has heard of it: there was no connection, the session had ended, or the user did not wait. */
-const isUnheard = (failure: RequestFailed) =>
-  failure.status === 401 || (failure.status <= 0 && !(failure instanceof NoPosition))
+/** Whether nobody has dealt with it: no connection, no session, a busy server, or the user did not wait. */
+const isUnheard = (failure: RequestFailed) => stopsAll(failure) && !(failure instanceof NoPosition)
 /** Whether a server itself has answered, and not a gateway that got tired of waiting for it. */
 const hasBeenDealtWith = ({ status }: RequestFailed) => status > 0 && ![502, 504].includes(status)
 

@@ -355,6 +355,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
         await forget(attempt, true)
         return showToastTop('请核对后提交')
       }
+      // by now the server may say what the user could not know
+      const now = hasSeen ? undefined : await look(attempt, [0])
+      if (now && !['absent', 'unknown'].includes(now.is)) return conclude(attempt, now)
       // opened again, the form may show a later step, which he has not decided
       if (stepIn(await attemptOf(args)) === stepIn(attempt)) return sendAnew(attempt, args, hasSeen)
       stand(attempt, found)

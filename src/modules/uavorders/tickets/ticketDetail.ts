@@ -47,7 +47,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   const nodesBefore = computed(() => Object.entries(kind.nodes).slice(0, Math.max(nodeIndex.value, 0)))
 
   const { name: openedAs, life } = openedFor()
-  const name = `${openedAs} entered`
+  const name = openedAs && `${openedAs} entered`
   /**
    * Whether the ticket no longer waits for the user: the list may be older than the last decision, whose answer got lost.
    * The next node would be decided by the wrong one.

@@ -7,7 +7,7 @@ import { store } from '@/core/refusals'
 import { back, openedFor, whetherShown } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { keepEntered, paperOf, readDraft, recordDraft, stepTaken, tookNext } from '@/kit/saving'
-import { changeUnasked, type Items, textOf } from '@/kit/form'
+import { changeUnasked, type Items, noteOf, textOf } from '@/kit/form'
 import { loadOnce } from '@/kit/load'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import { refusedFlag } from './assumed'
@@ -105,11 +105,16 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   const kept = keepEntered({ entered }, { name, state: loading, step: () => ticket.value?.actTaskId })
   /** Fills in anew what the user has left as it was. */
   function presetAnew() {
-    const unchanged = (Object.keys(presets) as Key[]).filter(key => entered[key] === presets[key])
+    const unchanged = (Object.keys(presets) as Key[]).filter(key => !noteOf(entered, key))
     changeUnasked(() => preset(unchanged))
   }
   // a decision that did not get through has, and shows, the time of its first try: not that of this opening
   watch(kept.isUnsent, presetAnew)
+  // one that has not been made has none yet, but the time of its signature comes back with what he has entered
+  watch(
+    () => life.resumed.size,
+    () => kept.isInDoubt() || presetAnew(),
+  )
 
   // ---- signing ----
 

@@ -72,14 +72,14 @@ export function reviewCtrl(params: ReviewParams) {
     lookUp: stepTaken({
       asksFirst: true,
       sent: () => ({ step: step(), comment: form.reviewComment }),
-      from: ({ step }) => step,
+      // `from` and `at` say whether the record awaits its review
+      from: () => true,
       async now({ step: before, comment }) {
-        const awaits = await awaitsReview(params, params.item.id)
+        const at = await awaitsReview(params, params.item.id)
         // it may have been returned, corrected and sent in anew
-        const record = awaits && kept.isInDoubt() && (await recordDetail(params, params.item.id))
+        const record = at && kept.isInDoubt() && (await recordDetail(params, params.item.id))
         const isReturned = !!record && step(record) !== before
         const isOwn = isReturned && record.reviewComment === comment
-        const at = awaits === false ? 'reviewed' : awaits && String(before)
         return { record: params.item.id, at, isOwn, isReturned }
       },
       overtaken() {

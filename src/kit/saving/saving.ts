@@ -355,9 +355,9 @@ export function saving<T, A extends unknown[], R = never, N = undefined>(
         await forget(attempt, true)
         return showToastTop('请核对后提交')
       }
-      // by now the server may say what the user could not know
-      const now = hasSeen ? undefined : await look(attempt, [0])
-      if (now && !['absent', 'unknown'].includes(now.is)) return conclude(attempt, now)
+      // by now the server may say what the user could not know. Until it answers, nothing goes out: he may turn back
+      const now = hasSeen ? { is: 'absent' as const } : await look(attempt, [0])
+      if (!now || !['absent', 'unknown'].includes(now.is)) return conclude(attempt, now)
       // opened again, the form may show a later step, which he has not decided
       const step = stepIn(attempt)
       if (step === undefined || step === stepIn(await attemptOf(args))) return sendAnew(attempt, args, hasSeen)

@@ -151,7 +151,7 @@ export const stepTaken = <R, A extends unknown[] = any[], S = undefined>(how: {
   /** What `now` has to know of the record as it went out: the steps taken until then, what was decided. */
   sent?: (...args: A) => S
   /** The step that the form shows. It is noted when the decision goes out: opened again, the form shows a later one. */
-  from: (sent: S) => unknown
+  from: (sent: S) => string | number | boolean | undefined
   /** Reads where the record stands now. */
   now: (sent: S) => Promise<Standing<R> | undefined>
   /** See `LookUp`. */
@@ -161,13 +161,13 @@ export const stepTaken = <R, A extends unknown[] = any[], S = undefined>(how: {
 }): LookUp<A, R> => ({
   sent(...args) {
     const sent = how.sent?.(...args) as S
-    return { sent, from: String(how.from(sent)) }
+    return { sent, from: how.from(sent)?.toString() }
   },
   asksFirst: how.asksFirst,
   single: true,
   overtaken: how.overtaken,
   async find(attempt, isFirst) {
-    const { sent, from } = attempt.sent as { sent: S; from: string }
+    const { sent, from } = attempt.sent as { sent: S; from?: string }
     const standing = await how.now(sent)
     if (!standing || standing.at === undefined) return { is: 'unknown' }
     const { record, at, isWithdrawn, isReturned } = standing

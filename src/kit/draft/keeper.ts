@@ -263,8 +263,8 @@ export function keeper<T>(
     tellAside()
     // a correction may go out twice, and its stored photos have to stay
     if (!name || record.isSaved || (stays && files.hasStored())) return
-    const { attempt, unsent } = readDraft(name) ?? {}
-    const hasGoneOn = left !== onPhone() && (stays || attempt || unsent)
+    const now = [readDraft(name), ...draftsAside(ownName).filter(({ id }) => id === record.id)]
+    const hasGoneOn = left !== onPhone() && (stays || isKept() || now.some(kept => kept?.attempt || kept?.unsent))
     if (!hasGoneOn && !savedIds.has(record.id)) return void (stays || keep())
     record.isSaved = true // so that `open` does not write down what stands here
     open(ownName)

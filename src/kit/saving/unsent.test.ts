@@ -171,6 +171,20 @@ test('what did not get through in a form that a message had opened stands in the
   await settled()
   expect([below.ctrl.form.remarks, formsLeft().length]).toEqual(['塔材锈蚀', 1])
 })
+test('what was put aside in a form above the same one is not in that any more: it would go out twice', async () => {
+  signIn()
+  client.network = 'none'
+  gotoNamed('index')
+  const below = await openedValleyForm()
+  below.ctrl.form.remarks = '塔材锈蚀'
+  await settled()
+  const above = await openedValleyForm()
+  await above.ctrl.save().catch(() => {})
+  await tapSheet('先做别的')
+  above.leave()
+  await settled()
+  expect([below.ctrl.form.remarks, formsLeft().length]).toEqual(['', 1])
+})
 test('what did not get through in a form above the same one is kept, with its photo, when he goes home at once', async () => {
   signIn()
   client.network = 'none'

@@ -33,7 +33,7 @@ const valueAt = (values, part) => values.toSorted((a, b) => a - b)[Math.floor(va
  * each counts, and a limit that seems broken is measured on. Where the processor is `slowed` on purpose, some runs
  * escape that: the best quarter does not count.
  */
-function judge(results, { times, limit, atLeast, slowed }) {
+function judge(results, { times, limit, enough = Infinity, atLeast, slowed }) {
   const best = atLeast ? Math.max : Math.min
   function counting(values) {
     if (!times) return valueAt(values, 1 / 2)
@@ -41,7 +41,7 @@ function judge(results, { times, limit, atLeast, slowed }) {
   }
   const figure = counting(results.map(result => result.figure))
   const base = times && counting(results.map(result => result.against))
-  const allowed = limit ?? base * times
+  const allowed = limit ?? Math.min(base * times, enough)
   return { figure, base, allowed, holds: atLeast ? figure >= allowed : figure <= allowed }
 }
 const rounded = value => (value < 10 ? value.toFixed(1) : Math.round(value))

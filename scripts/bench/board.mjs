@@ -9,6 +9,8 @@ export const boardMeasures = [
     unit: 'frames a second',
     runs: 3,
     times,
+    // the browser shows 60 at most
+    enough: 54,
     atLeast: true,
     run: async ({ browser, client, pages }) => ({
       against: await bareFrames(browser, pages, 12_500, 14 - steps),

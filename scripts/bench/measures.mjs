@@ -8,7 +8,8 @@ import { bareFrames, fresh, onBarePage, panned, untilHome } from './phone.mjs'
  * What is measured, at least `runs` times. `run` is given the browser, the address of the client with its stand-in
  * servers, and that of the pages in `pages/`, each in a folder of its name. It answers the `figure`, and what that is
  * held `against` when the limit is so many `times` that. A limit that does not depend on the machine is given as
- * `limit`; `atLeast` says that more is better, and `slowed` that the processor is slowed on purpose.
+ * `limit`; `atLeast` says that more is better, however much is `enough`, and `slowed` that the processor is slowed on
+ * purpose.
  */
 export const measures = [
   {

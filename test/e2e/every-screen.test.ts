@@ -31,7 +31,7 @@ beforeAll(async () => {
 })
 afterAll(() => browser.close())
 
-/** The title that stands on each screen: `npm run where` finds it by that. */
+/** The title that stands on each screen, without its day or month: `npm run where` finds it by that. */
 const titles: Record<string, string> = JSON.parse(readFileSync(titlesFile, 'utf8'))
 afterAll(() => {
   const sorted = Object.entries(titles).sort(([one], [other]) => (one < other ? -1 : 1))
@@ -105,7 +105,8 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       const moves = await page.evaluate<Move[]>('movesOf()')
       const title = page.locator(`[data-screen=${name}] h1`).last()
       // a busy machine may be too late to read it
-      titles[name] = (await title.innerText({ timeout: 500 }).catch(() => '')) || titles[name]
+      const text = await title.innerText({ timeout: 500 }).catch(() => '')
+      titles[name] = text.replace(/^\d{4}-[\d-]+ | \d{4}-[\d-]+$/, '') || titles[name]
       seen.push(...moves.slice(0, 3).map(({ text, by }) => `"${text}" moves by ${by}`))
       seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       if (await isTypedInto(page, state)) forms.push(state)

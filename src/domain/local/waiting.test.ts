@@ -1,14 +1,15 @@
 import { expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
-import { account } from '@/core/context'
-import { qavdb } from '@/core/database'
+import { account, context } from '@/core/context'
+import { qavdb, uavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
-import { openScreen, signIn } from '../../../test/client'
+import { openScreen, settled, sheet, shownScreen, signIn } from '../../../test/client'
 import { writeDraft } from '@/kit/draft/keptDraft'
+import { flights } from './flights'
 import FormsLeft from './FormsLeft.vue'
 import { spotRecords } from './spotRecords'
 import { visits } from './visits'
-import { formsLeft, knowsOfWaiting, recordsWaiting } from './waiting'
+import { chooseFormLeft, formsLeft, knowsOfWaiting, recordsWaiting } from './waiting'
 
 test('a home knows at once whether offline records wait, and whose they are', async () => {
   signIn()
@@ -40,6 +41,20 @@ test.each<[string, { photos?: object[]; params?: Record<string, string> }, boole
   expect(formsLeft()).toHaveLength(Number(isListed))
 })
 
+const repairOf = (towerNo: string) => ({ id: 'wt-1', taskName: '月度消缺', defects: [{ lineName: '泉东线', towerNo }] })
+test.each<[string, Record<string, string>, object?]>([
+  ['一处塔基积水', { tower: '泉东线003号(12米)', content: '一处塔基积水' }],
+  ['泉东线003号(12米)', { tower: '泉东线003号(12米)' }],
+  ['泉东线 003', { workTeams: 'o-1' }, repairOf('003')],
+])('the home tells a record from another of the same minute by %s', async (words, entered, item) => {
+  signIn()
+  const entries = Object.entries(entered).map(([member, value]) => ({ path: [member], value, at: 1 }))
+  const wayBack = { state: 'any', title: '记录', params: { item } }
+  writeDraft('record', { id: 'r-1', day: getNowDate(), entries, photos: [photo] as never, notes: [], wayBack })
+  await settled(chooseFormLeft())
+  expect(sheet()).toEqual([expect.stringContaining(`记录 ${words} `)])
+})
+
 test('who comes back from the upload does not read that his offline records still wait', async () => {
   signIn()
   await qavdb.transaction([spotRecords.insert({ id: 's-1', account: account() })])
@@ -52,4 +67,16 @@ test('who comes back from the upload does not read that his offline records stil
   await vi.waitFor(() => expect(page.textContent).toContain('没有待上传的离线记录'))
   show()
   await vi.waitFor(() => expect(page.textContent).not.toContain('离线记录'))
+})
+
+test('a pilot is led to the photos of his flights, which go up only when he sends them', async () => {
+  signIn()
+  const flight = { id: 'f-1', opuserid: context.user.id, opstatus: '2', dayTaskId: 'dp-8' }
+  await uavdb.transaction([flights.insert(flight)])
+  await recordsWaiting()
+  const page = document.createElement('div')
+  openScreen(() => createApp(FormsLeft).mount(page))
+  expect(page.textContent).toBe('飞行数据还没有上传，点击查看')
+  page.querySelector('button')!.click()
+  expect(shownScreen()?.name).toBe('patrolRecordList')
 })

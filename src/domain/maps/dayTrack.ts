@@ -32,9 +32,9 @@ export function peopleTracks(map: FieldMap, { labels, labelColor, keepsWindow }:
     const answer = await busy('加载中...', () =>
       httpBare<TrackFix[]>({ method: 'get', url: '/map/xunjianline', params }),
     )
-    if (!keepsWindow) map.info = undefined
     const fixes = asList(answer).filter(fix => point(fix.jdgps, fix.wdgps))
     if (!fixes.length) return toast('暂无轨迹', 'bottom')
+    if (!keepsWindow) map.info = undefined
     const path = fixes.map(fix => point(fix.jdgps, fix.wdgps)!)
     const texts = labels?.(fixes)
     const stops = path.map((at, index): Mark => {

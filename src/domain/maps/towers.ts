@@ -9,7 +9,7 @@ import type { FieldMap, Mark } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 import { unrefusedBare } from '@/kit/load'
 import type { MapWindow } from './windows'
-import { isOM } from '@/domain/danger/edition'
+import { isUsual } from '@/domain/danger/edition'
 
 interface TowerLine {
   id: string
@@ -29,7 +29,7 @@ function groupByLine(towers: readonly MapTower[]): TowerLine[] {
 
 /** Opens the defect report at a tower. */
 export function gotoDefectsReport(id: string, towerName: string) {
-  goto(isOM() ? 'defectsReportYJ' : 'defectsReport', { item: { id, towerName } })
+  goto(isUsual() ? 'defectsReport' : 'defectsReportYJ', { item: { id, towerName } })
 }
 
 type Text = string | number

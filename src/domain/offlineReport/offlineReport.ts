@@ -22,7 +22,7 @@ import { enterInto, gaps, passes } from '@/kit/form'
 import { pagedList } from '@/kit/list'
 import { onPhone, photoList, type PhotoListOf } from '@/kit/photos'
 import { forget } from '@/kit/upload/outcomes'
-import { voiceNotes } from '@/kit/voice/voiceNotes'
+import { deletedBySheet, voiceNotes } from '@/kit/voice/voiceNotes'
 import { type Edition, type EditionName, editions, type ReportForm } from './editions'
 import { keptDangers } from './keptDangers'
 import { showFiles } from './keptFiles'
@@ -73,7 +73,7 @@ export function offlineReportCtrl({ edition: name, item, stored }: OfflineReport
     name: stored ? changesOf(stored.id) : `offlineReport_${name}_${openedAt?.id ?? ''}`,
     fresh,
     photos: () => photos,
-    voices: () => voiceNotes({ to: onPhone(files) }),
+    voices: () => deletedBySheet(voiceNotes({ to: onPhone(files) })),
   })
   /** The files of a stored report, which its save replaces by those that are shown. */
   let filesShown: Promise<unknown> | undefined

@@ -17,6 +17,8 @@ export interface Download {
   ask<T>(request: Request): Promise<T>
   /** The records of a list in the answer, counted while they are stored; none if the list is missing. */
   records<R extends object>(list: readonly R[] | undefined): Iterable<R>
+  /** Tells when the user cancels, for what the download has to wait for beside its requests. */
+  signal?: AbortSignal
 }
 
 /** The server has answered, but with nothing that can be stored; the message is for the user. */
@@ -66,6 +68,7 @@ function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: nu
     }
   }
   return {
+    signal: watch?.signal,
     async ask<T>(asked: Request) {
       const answer = await (watch ? httpBare<T>({ ...asked, signal: watch.signal }) : askUnwatched<T>(asked))
       throwIfOver()

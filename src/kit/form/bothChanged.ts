@@ -71,7 +71,7 @@ function conflictsIn(now: object, entries: readonly Entry[], fields: readonly Fi
   })
 }
 
-const decided = [{ text: '保留我填写的' }, { text: '采用同事的' }]
+const decided = [{ text: '保留我填写的' }, { text: '采用修改后的' }]
 /** One question for all values. False when the user goes back to the form. */
 async function settleValues(conflicts: readonly Conflict[], entries: Entry[]) {
   async function line({ field, now, entry }: Conflict) {
@@ -79,7 +79,7 @@ async function settleValues(conflicts: readonly Conflict[], entries: Entry[]) {
     return `${fullLabel(field)}：${theirs}（您填写：${own}）`
   }
   const lines = await Promise.all(conflicts.map(line))
-  const chosen = await choose(`同事已修改：\n${lines.join('\n')}`, decided, '返回填写')
+  const chosen = await choose(`该记录已修改：\n${lines.join('\n')}`, decided, '返回填写')
   if (chosen === 1) for (const { entry, field } of conflicts) leaveToColleague(entry, field, entries)
   return chosen !== undefined
 }
@@ -95,7 +95,7 @@ async function settleText(conflict: Conflict) {
   const { field, entry } = conflict
   const [theirs, own] = [theirsOf(conflict), ownOf(conflict)]
   const choices = [{ text: '两段都保留' }, { text: '只保留我填写的' }]
-  const chosen = await choose(`同事已改写“${fullLabel(field)}”：${theirs}`, choices, '返回填写')
+  const chosen = await choose(`“${fullLabel(field)}”已改写为：${theirs}`, choices, '返回填写')
   if (chosen === 0) entry.value = `${theirs}\n${own}`
   entry.seen!.push(textOf(entry.value))
   return chosen !== undefined

@@ -290,13 +290,13 @@ test('where two people have changed the same values, the later one is asked once
   // the server writes numbers in its own way
   expect(await savesOver({ height: '30.00' })).toEqual({ title: undefined, isSent: true, record: own })
   expect(await savesOver({ height: '32.0' })).toMatchObject({ title: undefined, isSent: true })
-  const title = '同事已修改：\n呼称高：35米（您填写：32米）\n塔型：转角塔（您填写：耐张塔）'
+  const title = '该记录已修改：\n呼称高：35米（您填写：32米）\n塔型：转角塔（您填写：耐张塔）'
   const theirs = { height: '35', kind: '3' }
   expect(await savesOver(theirs, '保留我填写的')).toEqual({ title, isSent: true, record: own })
-  expect(await savesOver(theirs, '采用同事的')).toEqual({ title, isSent: true, record: { ...own, ...theirs } })
+  expect(await savesOver(theirs, '采用修改后的')).toEqual({ title, isSent: true, record: { ...own, ...theirs } })
   // with his line goes his tower
   const line = { lineId: 'c', towerId: '' }
-  expect((await savesOver(line, '采用同事的')).record).toEqual({ ...own, ...line })
+  expect((await savesOver(line, '采用修改后的')).record).toEqual({ ...own, ...line })
 })
 
 test.each([

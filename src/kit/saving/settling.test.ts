@@ -27,10 +27,10 @@ import { enter, type Field } from '@/kit/form/fields'
 import { onPhone, toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { keepEntered } from '@/kit/draft/keepEntered'
-import { draftsNamed, keyOf } from '@/kit/draft/keptDraft'
+import { draftsNamed, hasDraft, keyOf } from '@/kit/draft/keptDraft'
 import { paperOf } from '@/kit/draft/keptPaper'
 import { byId } from './lookUps'
-import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
+import { recordDraft } from '@/kit/draft/recordDraft'
 
 // A record whose answer got lost is looked for also when nobody taps: what then must not happen.
 

@@ -1,4 +1,4 @@
-import { holdTaps, toast } from '@/core/feedback'
+import { choose, holdTaps, toast } from '@/core/feedback'
 import { attachmentList } from '@/kit/photos/attachmentList'
 import type { Attachment } from '@/kit/photos/attachment'
 import type { To } from '@/kit/photos/destinations'
@@ -92,3 +92,11 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
   })
 }
 export type VoiceNotesOf = ReturnType<typeof voiceNotes>
+
+/** On some screens a note is deleted by a sheet of actions, and not after the usual question. */
+export function deletedBySheet(list: VoiceNotesOf) {
+  list.remove = async note => {
+    if ((await choose('操作', [{ text: '删除语音' }])) === 0) await list.drop(note)
+  }
+  return list
+}

@@ -77,7 +77,7 @@ test("no tower is judged by another's design", async () => {
   await tapQuestion('确定')
   answer(design, silence)
   await form.choose('towerId', '005')
-  expect(await form.tap()).toBe('未取得基础设计值，请重新选择杆塔！')
+  expect(await form.tap()).toBeUndefined()
 })
 
 test('a draft is judged by the design that has been entered since', async () => {

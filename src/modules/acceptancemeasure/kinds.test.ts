@@ -1,11 +1,27 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { measured } from '../../../demo/acceptance/measurements'
-import { answer, asked, client, question, settled, signIn, silence, tapSheet, toasts } from '../../../test/client'
-import { openMeasure } from '../../../test/measuring'
+import {
+  answer,
+  asked,
+  client,
+  question,
+  settled,
+  sheet,
+  signIn,
+  silence,
+  tapSheet,
+  toasts,
+} from '../../../test/client'
+import { downloadNewLine, openMeasure } from '../../../test/measuring'
 import { notices } from '../../../test/standardForms'
 import { readDate } from '@/core/dates'
+import { goto, gotoNamed, stack } from '@/core/screens'
+import { formsBegun } from '@/domain/local/waiting'
+import { openDraft } from '@/kit/draft/keptDraft'
+import { enterInto } from '@/kit/form/entries'
 import { isReadonly } from '@/kit/form/fields'
 import { earthing } from '@/domain/measure/kinds/earthing'
+import { foundation } from '@/domain/measure/kinds/foundation'
 import { slant } from '@/domain/measure/kinds/slant'
 import { subSpans } from '@/domain/measure/kinds/subSpans'
 import { measureForm } from './measureForm'
@@ -16,6 +32,59 @@ const line = '110kV东山线'
 const at = (towerNo: string) => ({ id: `l-ds-${towerNo}`, towerNo, lineId: 'l-ds', lineName: line })
 const last = (guage: string) => measured(client.world, guage).at(-1)!
 beforeEach(() => void signIn('yangfan'))
+
+const offsets = { lrDirection: '1', sizeDirection: '1', lateralOffset: '0', isPour: '2' }
+const legs = { gaugedb: '4', gaugedc: '4', gaugedd: '4' }
+test.each([
+  ['slant', 'addTowerSlant', () => measureForm(slant, {}), '2', offsets, 'forntOffset'],
+  ['earthing', 'addLineResistance', () => measureForm(earthing, {}), '1', legs, 'gaugeda'],
+  ['foundation', 'editBasicInspect', () => measureForm(foundation, {}), 'F', {}, 'centerOffseta'],
+] as const)(
+  'two towers whose %s was measured without any signal are both on the server in the evening',
+  async (_kind, state, ctrl, guage, common, key) => {
+    await downloadNewLine()
+    const openTop = () => openMeasure<object>(ctrl, stack.at(-1)!.life)
+    const measurements = [
+      { towerNo: '011', [key]: '5', inspectionDate: '2030-05-06 09:10:00' },
+      { towerNo: '012', [key]: '7', inspectionDate: '2030-05-06 10:40:00' },
+    ]
+    goto('index')
+    client.network = 'none'
+    for (const { towerNo, inspectionDate, ...reading } of measurements) {
+      vi.setSystemTime(new Date(inspectionDate))
+      gotoNamed(state)
+      const form = await openTop()
+      await form.choose('lineId', line)
+      await form.choose('towerId', towerNo)
+      enterInto(form.ctrl.record, common)
+      form.type(reading)
+      await form.tap()
+      await tapSheet('先做别的')
+      form.leave()
+    }
+    client.network = 'wifi'
+    vi.setSystemTime(new Date('2030-05-06 18:00:00'))
+    for (const draft of formsBegun()) {
+      openDraft(draft)
+      const form = await openTop()
+      await form.save()
+      form.leave()
+    }
+    const sent = measured(client.world, guage).filter(({ record }) => record.inspectionDate > '2030-05-06')
+    expect(sent.map(({ record }) => record)).toMatchObject(measurements)
+  },
+)
+
+test('a reading that was forgotten is asked for at the tower, also where there is no signal for its design', async () => {
+  const form = await openMeasure(() => measureForm(slant, { type: '5', tower: at('003') }))
+  answer('POST /olvuTowerSlant/getTowerData', silence)
+  await form.choose('towerId', '004')
+  for (const [key, text] of Object.entries({ ...offsets, lateralOffset: '' }))
+    enterInto(form.ctrl.record, { [key]: text })
+  form.type({ forntOffset: '5' })
+  expect(await form.tap()).toBe('请输入侧面偏移量！')
+  expect(sheet()).toBeUndefined()
+})
 
 describe('slant', () => {
   async function leaning() {
@@ -85,7 +154,7 @@ describe('slant', () => {
     answer(design, silence)
     await form.choose('towerId', '004')
     expect(form.verdict()).toBeUndefined()
-    expect(await form.tap()).toBe('缺少杆塔全高，无法判定，请重新选择杆塔！')
+    expect(await form.tap()).toBeUndefined()
     answer(design)
     expect(await form.tap()).toBe('测量记录为合格，确定提交吗？')
   })
@@ -117,9 +186,14 @@ describe('earthing', () => {
     answer('GET /olvuLineResistance/getDsjBytowerId', silence)
     await form.choose('towerId', '005')
     expect(toasts()).toContain('设计值和季节系数获取失败，请手动填写')
-    expect(await form.tap()).toBe('请填写设计值（Ω）！')
+    await form.tap()
+    await tapSheet('修改这条')
+    // the drawing has the design value, but not the coefficient: the record still waits for that
     form.type({ design: '10' })
+    expect(await form.tap()).toBeUndefined()
+    answer('GET /olvuLineResistance/getDsjBytowerId', () => ({ jdDz: '15' }))
     expect(await form.tap()).toBe('该杆塔没有季节系数，请先用加减按钮设置')
+    expect(form.shows('design')).toEqual(['10'])
     form.type({ jjxs: '0.15' })
     expect(await form.tap()).toBe('季节系数不应小于1')
     form.type({ jjxs: '1.05' })

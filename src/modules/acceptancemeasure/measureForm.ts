@@ -1,5 +1,5 @@
 import { readDate } from '@/core/dates'
-import { confirm, once, showToastTop } from '@/core/feedback'
+import { confirm, once } from '@/core/feedback'
 import { back, backTo, returnTo, stack, type StateName } from '@/core/screens'
 import { type Kind, kindIn, type Purpose } from '@/domain/measure/definition'
 import { definitionOf } from '@/domain/measure/definitions'
@@ -73,15 +73,7 @@ export function measureForm<R extends Measurement, Item>(definition: Kind<R, Ite
   const hasDayLimit = changes && !!kind.dayLimit && params.type !== '4'
   const form = openedForm<R, Item>(kind, purpose, params)
   const { draft, record, parts, verdict, stored, adds } = form
-  const save = measureSaving(form, () => {
-    // an earlier try of this change may have arrived without an answer
-    const isRightThere = !hasFailed(verdict()) || form.hasMoved()
-    if (changes && isRightThere && form.replacedVerdicts().some(hasFailed))
-      void alertPopup('修改前的不合格记录可能已生成缺陷，请在验收缺陷记录中核实')
-    // a task's towers look the same after a save as after the back key
-    showToastTop('保存成功！')
-    leave(kind, purpose, params as FormParams)
-  })
+  const save = measureSaving(form, () => leave(kind, purpose, params as FormParams))
   // a stored one keeps its time
   if (adds) keepMeasuringTime({ kind, place: form.place, record, draft })
 

@@ -29,7 +29,7 @@ export function newInfoCtrl() {
       method: 'post',
       url: '/sys/saveSysUserSetting',
       params,
-      success: null,
+      success: 'any',
     })
   }
   return { groups, set }

@@ -38,7 +38,7 @@ test("the user's task towers are replaced; day plans stay, and the tasks of othe
   const item = { id: 'new', userId: 'u-liwei', towerId: 't-1', towerNo: '001', longitudeGps: 117.1, orders: 3 }
   answer(tasks, () => ({ status: 1, t: { list: [item] } }))
   await updateTask()
-  expect(asked(tasks)).toEqual({ userId: 'u-liwei', counts: '1' })
+  expect(asked(tasks)).toEqual({ userId: 'u-liwei', counts: '2' })
   expect(await taskIds()).toEqual(['new', 'plan', 'theirs'])
   expect(await dayTasks.one({ id: 'new' })).toEqual({
     id: 'new',

@@ -4,7 +4,7 @@ import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
 import { type Circuit, circuitToTake } from '@/domain/detection/sameTower'
 import type { LocalTower } from '@/domain/local/towers'
 import { type Check, enterInto, exact, type Field, fixed, membersOf, textOf } from '@/kit/form'
-import { orNothing } from '@/kit/load'
+import { orNothing, unlessLost } from '@/kit/load'
 import { earthingSave } from '../assumed'
 import { defineKind } from '../definition'
 import { hasFailed, type Measurement, type Part, reading, shown, verdicts } from '../measurement'
@@ -117,18 +117,23 @@ const earthingChecks = (earthing: Earthing): Check[] => [
 
 // ---- with signal ------------------------------------------------------------------------------------------------
 
-/**
- * The tower's design value and season coefficient. Nothing when the server has none, or when the request has failed,
- * which the user has been told.
- */
-async function getDzValue(towerId?: string) {
+/** The tower's design value and season coefficient; nothing when the server has none. */
+async function askDzValue(towerId?: string) {
   const url = '/olvuLineResistance/getDsjBytowerId'
-  const ask = () => httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })
-  // once more if it fails: nobody at the tower knows them by heart, and a coefficient of 1.4 takes 28 taps on "+"
-  const answer = await ask()
-    .catch(ask)
-    .catch(failure => tellFailed(failure, () => showToastTop('设计值和季节系数获取失败，请手动填写')))
+  const request = { method: 'get', url, params: { towerId }, quiet: true } as const
+  const answer = await httpBare<{ jdDz?: string; jjxs?: string } | undefined>(request)
   return answer ? { design: textOf(answer.jdDz), jjxs: textOf(answer.jjxs) || noTower.jjxs } : undefined
+}
+/** The same; nothing either when the request has failed, which the user has been told. */
+async function getDzValue(towerId?: string) {
+  const ask = () => askDzValue(towerId)
+  const sayFailed = () => showToastTop('设计值和季节系数获取失败，请手动填写')
+  // once more if it fails: nobody at the tower knows them by heart, and a coefficient of 1.4 takes 28 taps on "+"
+  return (
+    (await ask()
+      .catch(ask)
+      .catch(failure => tellFailed(failure, sayFailed))) || undefined
+  )
 }
 const noTower = { design: '', jjxs: '0.0', towerType: '' }
 
@@ -229,6 +234,14 @@ export const earthing = defineKind<Earthing>('earthing', {
     fresh: noTower,
     completeStored: async (record, { purpose }) => purpose === 'recheck' && renewValues(record),
     completeForTask: record => addTowerData(record),
+    /** Asks again for what did not come; what the user has typed stays. Without signal the record waits for the rest. */
+    async prepare(record) {
+      const { towerId } = record
+      if (!towerId || (record.design && hasCoefficient(record))) return
+      const { design = '', jjxs } = (await loading(() => unlessLost(askDzValue(towerId)))) ?? {}
+      record.design ||= design
+      if (!hasCoefficient(record) && hasCoefficient({ jjxs })) record.jjxs = jjxs
+    },
     url: earthingSave,
     params: (record, verdict) => ({
       ...membersOf(record, ['lineId', 'towerId', 'towerType', 'examiner']),

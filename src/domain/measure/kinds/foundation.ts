@@ -128,10 +128,7 @@ export const judgeFoundation = (record: Foundation) =>
 export function foundationChecks(record: Foundation): Check[] {
   const hasDesign = Object.keys(record.basicEngineering ?? {}).some(key => designOf(record, key as Designed))
   const missing = hasDesign ? '请至少输入一项可判定的实测值！' : `该杆塔没有设计值，请填写${rules.centerOffset.title}！`
-  return [
-    [!record.basicEngineering, '未取得基础设计值，请重新选择杆塔！'],
-    [!judgeFoundation(record), missing],
-  ]
+  return [[!judgeFoundation(record), missing]]
 }
 /**
  * Names the legs without any value, those with a column that is too thin, but not judged as its other size or the design
@@ -258,6 +255,8 @@ export const foundation = defineOnlineKind<Foundation>('foundation', {
     chooseNearTower,
     completeStored: (record, { isAgain }) => getBasicEngineering(record, isAgain),
     completeForTask: record => orNothing(getBasicEngineering(record)),
+    /** Asks again for a design that did not come. Without signal the record waits for it. */
+    prepare: async record => !!record.towerId && !record.basicEngineering && loading(() => getBasicEngineering(record)),
     url: foundationSave,
     params: (record, verdict) => ({
       ...membersOf(record, ['lineId', 'towerId', 'examiner', 'inspectionDate', ...foundationValues]),

@@ -13,17 +13,10 @@ import { atSpanEnd, onlineSpanEnd, type SpanEnd, spanFacts } from './spanEnd'
 /** An isolated span. Its sag is measured in some other way, and typed. */
 type Solitary = SpanEnd & { phaseSeq?: string }
 const compare = (record: Solitary) => compared(record, textOf(record.measuredSag))
-const [designSag, ...deviations] = comparison(compare)
-/** Says why there is no verdict, although span and temperature are there. */
-function unjudged(record: Solitary) {
-  const isFilled = !!record.observationTower && !!exact(record.temperature)
-  return isFilled && !compare(record).designSag ? '没有设计弧垂，未判定' : undefined
-}
 const readings: Field<Solitary>[] = [
   { key: 'phaseSeq', label: '相序', dict: server.dict(phaseSeqType) },
   ...spanFacts.map(fact => ({ ...fact, required: false })),
-  // at a temperature without a design sag the record goes out unrated
-  { ...temperatureField('实测温度'), fault: undefined },
+  temperatureField('实测温度'),
   length('measuredSag', '实测弧垂值', 8),
 ]
 const surveyuser = personField<Solitary>({
@@ -37,7 +30,7 @@ const solitary: Method<Solitary> = {
   readings: ['temperature', 'measuredSag'],
   parts: [
     { title: '测量数据', fields: readings },
-    { title: '计算结果', fields: [{ ...designSag, caution: unjudged }, ...deviations] },
+    { title: '计算结果', fields: comparison(compare) },
   ],
   compare,
 }

@@ -1,4 +1,3 @@
-import { pick } from '@/core/feedback'
 import { getNowFormatDate } from '@/core/dates'
 import { localDict } from '@/domain/baseData/baseData'
 import { type DesignRow, designRows, sagColumns } from '@/domain/local/designSags'
@@ -94,17 +93,6 @@ export function offlineSag<R extends Sag>(method: Method<R>, sag: OfflineSag<R>)
         }),
       },
     ),
-    /** Each phase of a span is measured by itself. Which is next is asked first: in the form that would empty the span. */
-    async again({ voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo, observationTower }) {
-      const next = await pick('极相', (await localDict('olvu_xs_log_climax')()) ?? [], ({ label }) => label)
-      if (!next) return
-      return [
-        { voltageGrade, voltageGradeStr },
-        { lineId, lineName },
-        { phase: next.value, phaseStr: next.label },
-        { towerId, towerNo, observationTower },
-      ] as Partial<R>[]
-    },
     // one that was saved without a rating has not passed
     storedVerdict: ({ testResults }) => ratingByCode(testResults || '0'),
     toastsRefusal: true,

@@ -1,7 +1,7 @@
 import { loading } from '@/core/feedback'
 import { http, type Params, type Request } from '@/core/http'
 import { type Field, type Member, membersOf, textOf } from '@/kit/form'
-import { orNothing } from '@/kit/load'
+import { orNothing, unlessLost } from '@/kit/load'
 import type { Definition, Online } from '../definition'
 import { spanName } from '../places'
 import { gradeOfTask, server } from '../server'
@@ -94,14 +94,14 @@ export function onlineSag<R extends Sag>(
   }
   async function askLengthsAgain(record: R) {
     const { lineId, phase, observationTower } = record
-    const spans = await orNothing(sagSpans(lineId, phase))
+    const spans = await unlessLost(sagSpans(lineId, phase))
     const span = spans?.find(candidate => ofSagSpan(candidate).observationTower === observationTower)
-    const found = span && (await orNothing(lengths(record, span)))
+    const found = span && (await unlessLost(lengths(record, span)))
     if (found && record.observationTower === observationTower) addLengths(method, record, found)
   }
   /**
    * Asks again for lengths and design sags that did not come when the span was chosen. Without them the sag could not
-   * be judged, and a bad one would raise no defect.
+   * be judged, and a bad one would raise no defect. Without signal the record waits for them.
    */
   async function prepare(record: R) {
     if (!record.observationTower) return
@@ -133,6 +133,8 @@ export function onlineSag<R extends Sag>(
       if (grade) Object.assign(record, { voltageGrade: grade.value, voltageGradeStr: grade.label })
     },
     prepare,
+    // a record without a rating is not confirmed as one that has passed
+    question: rating => (rating ? undefined : '没有设计弧垂，未判定，确定提交吗？'),
     url: sag.url,
     params: (record, verdict) => ({
       ...membersOf(record, ['voltageGrade', 'lineId', 'phase', 'observationTower', ...sent]),

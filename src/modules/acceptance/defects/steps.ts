@@ -210,7 +210,7 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     isComplete: () => passes(gaps(fields, draft.form), 'notice'),
     lookUp: {
       ...taking.lookUp,
-      keepsPhotos: async by => (await busy('提交中...', goOnAgain)) || endOvertaken(by, draft, defect.value),
+      keepsPhotos: async (_tell, by) => (await busy('提交中...', goOnAgain)) || endOvertaken(by, draft, defect.value),
     },
     decision: () => meaning(recheckResults, draft.form),
     // a colleague may have measured again since: "已消缺" must not go over a new failure that nobody has read

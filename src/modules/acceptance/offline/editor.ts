@@ -1,5 +1,4 @@
 import { ref } from 'vue'
-import { choose } from '@/core/feedback'
 import { onShown } from '@/core/screens'
 import { defectFields, defectGaps, noTower, ofTower, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
 import { havePartLibrary, localLibrary } from '@/domain/acceptance/localLibrary'
@@ -9,7 +8,7 @@ import { recordDraft } from '@/kit/saving'
 import { type Check, type Field, passes } from '@/kit/form'
 import { onPhone, photoList, type PhotoListOf } from '@/kit/photos'
 import { pickOne } from '@/kit/pick/pickRows'
-import { type VoiceNote, voiceNotes } from '@/kit/voice/voiceNotes'
+import { deletedBySheet, voiceNotes } from '@/kit/voice/voiceNotes'
 import { type KeptForm, keptTower } from './keptDefect'
 
 const pageSize = 50
@@ -25,10 +24,7 @@ export function offlineEditor(name: string, fresh: () => KeptForm, { towerIsGive
     keep: true,
     mayAdd: () => passes([noTower(draft.form)], 'notice'),
   })
-  const voices = voiceNotes({ to: onPhone() })
-  voices.remove = async (note: VoiceNote) => {
-    if ((await choose('操作', [{ text: '删除语音' }])) === 0) await voices.drop(note)
-  }
+  const voices = deletedBySheet(voiceNotes({ to: onPhone() }))
   const draft = recordDraft({ name, fresh, fields: () => fields, photos: () => photos, voices: () => voices })
 
   const towerField: Field<KeptForm> = {

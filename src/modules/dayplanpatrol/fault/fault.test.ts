@@ -249,7 +249,7 @@ describe('the form', () => {
     enter(form.textFields[1], form.draft.form, '005-007塔正常')
     order().profile = '008塔B相闪络'
     await settled(form.next('1'))
-    expect(feedback.sheets[0].title).toBe('同事已改写“排查情况”：008塔B相闪络')
+    expect(feedback.sheets[0].title).toBe('“排查情况”已改写为：008塔B相闪络')
     await tapSheet('两段都保留')
     expect(order().profile).toBe('008塔B相闪络\n005-007塔正常')
   })

@@ -160,7 +160,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   const save = kept.saving({
     // a replacement looks like the piece whose place it takes: that is not replaced once more meanwhile
     about: () => beforeId && [lineId, towersOf(record)],
-    single: !!beforeId,
+    single: !!beforeId || !!id,
     prepare: async () => (await mayReplace()) && (!review.beginsStored || renewed()),
     async send() {
       const what = { method: 'post', url: url(`saveForDsj${name}`), json: record, timeout: 60_000 } as const

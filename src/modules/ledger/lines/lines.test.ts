@@ -159,7 +159,7 @@ test('what a colleague has added to a line meanwhile is read before it is replac
   enter(note, ctrl.record.dsjLine, '通道树木已清理')
   lineRecords(client.world).get('l-qd')!.dsjLine.zdbcjl = '换了警示牌'
   await settled(ctrl.saveData())
-  expect(feedback.sheets[0].title).toBe('同事已改写“补充记录”：换了警示牌')
+  expect(feedback.sheets[0].title).toBe('“补充记录”已改写为：换了警示牌')
 })
 
 test('the lists behind the statistics ask for what their panel meant', async () => {

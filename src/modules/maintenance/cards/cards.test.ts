@@ -301,8 +301,8 @@ describe('a control card', () => {
     enter(standard, ctrl.form.operations[0] as Record<string, unknown>, '力矩100')
     stored().operations[0].operationProcedureStandard = '力矩80'
     await settled(ctrl.save())
-    expect(feedback.sheets.at(-1)?.title).toBe('同事已修改：\n工序及标准：力矩80（您填写：力矩100）')
-    await tapSheet('采用同事的')
+    expect(feedback.sheets.at(-1)?.title).toBe('该记录已修改：\n工序及标准：力矩80（您填写：力矩100）')
+    await tapSheet('采用修改后的')
     expect(stored().operations).toMatchObject([{ operationProcedureStandard: '力矩80' }])
   })
 
@@ -859,12 +859,12 @@ describe('a briefing', () => {
     enter(toldFields[0], ctrl.draft.form as BriefingForm, '02')
     Object.assign(stored, { safeFlag: '01' })
     await settled(ctrl.save('2'))
-    expect(feedback.sheets.at(-1)?.title).toBe('同事已修改：\n安全措施已交底：是（您填写：否）')
-    await tapSheet('采用同事的')
+    expect(feedback.sheets.at(-1)?.title).toBe('该记录已修改：\n安全措施已交底：是（您填写：否）')
+    await tapSheet('采用修改后的')
     expect(sent(save)).toMatchObject({ safeFlag: '01' })
   })
 
-  it.each(['保留我填写的', '采用同事的'])(
+  it.each(['保留我填写的', '采用修改后的'])(
     'asks whose people do a piece of work, where two have chosen them: %s',
     async text => {
       const [stored] = briefings(client.world)
@@ -882,9 +882,9 @@ describe('a briefing', () => {
       divide('李伟')
       stored.workPersonDivisionArr = [{ workContent: '塔上作业', workUser: '赵磊' }]
       await settled(ctrl.save('2'))
-      expect(feedback.sheets.at(-1)?.title).toBe('同事已修改：\n人员：赵磊（您填写：李伟）')
+      expect(feedback.sheets.at(-1)?.title).toBe('该记录已修改：\n人员：赵磊（您填写：李伟）')
       await tapSheet(text)
-      expect(stored.workPersonDivisionArr).toMatchObject([{ workUser: text === '采用同事的' ? '赵磊' : '李伟' }])
+      expect(stored.workPersonDivisionArr).toMatchObject([{ workUser: text === '采用修改后的' ? '赵磊' : '李伟' }])
     },
   )
 

@@ -178,7 +178,6 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
   const withStatus = (status?: string) => asSent({ ...card(), status })
   const how = {
     about: () => item?.id,
-    single: !!item?.id,
     wait: '正在提交,请稍后...',
     async prepare(status?: string) {
       if (!(await renewed(status))) return false

@@ -243,7 +243,6 @@ export function jxRecordStartCtrl(item: DayRecord) {
   const save = draft.saving({
     wait: submitting,
     about: () => item.id,
-    single: true,
     prepare: isUnderway,
     async send() {
       const finished = await finishedRecord()

@@ -29,7 +29,6 @@ export function dgDwShenHeDetailCtrl({ item, signing }: { item: Card; signing?: 
   const save = kept.saving({
     wait: submitting,
     about: () => item.id,
-    single: true,
     send() {
       const body = { id: item.id, jdStatus: countersigned, jdkNumber: card.value.jdkNumber, ...message }
       return cloudSave('saveDgwRecord', body, { deed: '签名', lost: ['失败', '失败，请稍后尝试重新上传'] })

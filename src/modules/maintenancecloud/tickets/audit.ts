@@ -270,7 +270,6 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
   const saveSign = kept.saving({
     wait: '正在提交,请稍后...',
     about: () => id,
-    single: true,
     // a ticket may be changed while it is signed: its work, its time, its people
     async prepare(name) {
       const step = named(name)

@@ -104,6 +104,7 @@ export function BfsqCtrl() {
     // a dash until the number has come: a line that came late would push down the buttons
     shownNumber: () => context.bfCode ?? '—',
     number: takeNumber,
+    refused: getMaxNum,
     latest: () => scrapPage(1, 'bfglIndexList', 50),
     async validateValue(line) {
       const refusal = await quantityRefusal(line)

@@ -42,13 +42,14 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     fields: () => [...fields, linesField('lines', form => form.lines)],
   })
 
+  /** Finds the work of the chosen ticket. Returns why the store does not tell it. */
   async function ticketChange(form: Form) {
     const id = form.wId
     const answer = await http<{ remarksFlow?: string } | undefined>(storeQuery('/Material/selectGzp', { id }))
     const refusal = ok(answer, '-1') ? systemError : refusedInWords(answer)
-    if (refusal) return void alert('提示', refusal)
     // of some tickets the store knows nothing: their work stays empty
-    if (form.wId === id) form.remarksFlow = payloadOf(answer)?.remarksFlow ?? ''
+    if (!refusal && form.wId === id) form.remarksFlow = payloadOf(answer)?.remarksFlow ?? ''
+    return refusal
   }
   const fields: Field<Form>[] = [
     areaField(),
@@ -59,9 +60,10 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
       label: '工作票',
       offers: ticketItems,
       required: true,
-      changed(form) {
+      async changed(form) {
         form.remarksFlow = undefined
-        return ticketChange(form)
+        const refusal = await ticketChange(form)
+        if (refusal) void alert('提示', refusal)
       },
     },
     // this field is there as soon as a ticket is chosen: nothing below it moves when the text comes
@@ -71,7 +73,8 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
   const { lineFields, checked } = withinStock(area)
   const sameType = () => checkMater(draft.form.lines, draft.form)
   function request(): Request {
-    const { lines, mApplyType, remarksFlow: remark, warehouseAreaName, wId, phoneNum } = draft.form
+    // where the store cannot tell the work, the ticket alone has to say it
+    const { lines, mApplyType, remarksFlow: remark = '', warehouseAreaName, wId, phoneNum } = draft.form
     const { id, materialCode, applicantSignName, applicantSignPath } = item.lyData ?? {}
     const stored = { id, materialCode, applicantSignName, applicantSignPath }
     const applicant = context.user.id
@@ -98,7 +101,9 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     isDecided: isApproved,
     refusals: { 2: '保存失败，未获取审批人！' },
     request,
-    lookUp: item.id ? repeatable : writtenAlike(() => ({ dzStatus: dzStatus.work, remark: draft.form.remarksFlow })),
+    lookUp: item.id
+      ? repeatable
+      : writtenAlike(() => ({ dzStatus: dzStatus.work, remark: draft.form.remarksFlow ?? '' })),
   })
 
   return {
@@ -114,7 +119,6 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
       await checked()
       if (!passes([...lineChecks(form.lines, mostPerLine), ...gaps(fields, form)], 'alert')) return
       if (form.remarksFlow === undefined) await loading(() => ticketChange(form))
-      if (form.remarksFlow === undefined) return alert('提示', '未能获取工作内容，请重试！')
       await apply()
     }),
   }

@@ -32,12 +32,12 @@ road('materials are applied for by a work ticket', {
   as: 'zhaolei',
   // its type is looked up too, but the requisition goes out without it where that fails
   open: () => lyWorkSqCtrl({ item: { lyData: { mApplyType: 'type-1' } } }),
-  fill: ({ draft }) =>
-    enterInto(
-      draft.form,
-      { warehouseAreaName: 'area-1', phoneNum: '138', wId: 'gzp-2', lines: clamps },
-      { field: 'lines' },
-    ),
+  async fill({ draft, fields }) {
+    const entered = { warehouseAreaName: 'area-1', phoneNum: '138', wId: 'gzp-2', lines: clamps }
+    enterInto(draft.form, entered, { field: 'lines' })
+    // his choice of the ticket asks for its work
+    await fields.find(({ key }) => key === 'wId')!.changed!(draft.form)
+  },
   record: 'POST /Material/saveLyWorkSq',
   untold,
 })

@@ -185,6 +185,22 @@ test('a number that was booked does not come back', async () => {
   expect((await openForm(topUp)).ctrl.form.rkNum).toBe('')
 })
 
+test('a top-up that did not get through keeps its box where the next code cannot be read', async () => {
+  const params = { item: { rksqInfo: { rId: 'rk-1', mId: 'wz-bolts', rNum: 12 } } }
+  const screen = { as: 'tianjing', state: 'subRk', params, fill() {}, entered() {} } as const
+  const { ctrl } = await openForm({ ...screen, open: () => subRkCtrl(params.item.rksqInfo) })
+  client.script['BarcodeScanner scan'] = { text: labelText(21) }
+  await ctrl.scanMaterial()
+  ctrl.form.rkNum = '3'
+  client.network = 'none'
+  await told(ctrl.save(), '当前库存：50\n入库数量：3')
+  await tapSheet('修改这条')
+  client.script['BarcodeScanner scan'] = {}
+  await told(ctrl.scanMaterial(), '上次的内容还没有提交，重新扫码后不再保留，确定吗？')
+  await told(undefined, '您扫描的二维码无法识别')
+  expect([ctrl.form.saveCheck, ctrl.facts.value.at(-1)]).toEqual([false, ['当前库存', 50]])
+})
+
 /** Tops up a box, and reads on until nothing more is said. */
 async function topUp(serial: number, rkNum: string) {
   const params = { item: { rksqInfo: { rId: 'rk-1', mId: 'wz-bolts', rNum: 70 } } }

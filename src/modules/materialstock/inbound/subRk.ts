@@ -4,7 +4,7 @@ import { http, type Params } from '@/core/http'
 import { hasStored, withReason } from '@/core/refusals'
 import { alert, busy, confirm, loading, once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { isCount, materialFacts, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { isCount, materialFacts, refuseLabel, scanLabel, scanNext } from '@/domain/material/labels'
 import { keepEntered } from '@/kit/saving'
 import type { Field } from '@/kit/form'
 import { getSubMaterialInfo, type ReceiptLine, remaining, remainingNow, type SubMaterial, tooMany } from './requests'
@@ -58,12 +58,15 @@ export function subRkCtrl(line: ReceiptLine) {
 
   /** Scans a label, and asks for its item by that parameter. Without an item the save is locked. */
   async function scan(parameter: 'twoCodeId' | 'cargoQrcode.id', refusal: string) {
+    const isItem = parameter === 'twoCodeId'
     function lock() {
       form.saveCheck = true
       // the user has another item in hand now: the scan of a cargo space must not unlock the save for the former one
-      if (parameter === 'twoCodeId') scanned.value = undefined
+      if (isItem) scanned.value = undefined
     }
-    const label = await scanLabel(lock) // a code that cannot be read locks the save
+    // a code that cannot be read locks the save, but takes nothing from a record that did not get through
+    const read = () => scanLabel(() => kept.isUnsent() || lock())
+    const label = await (isItem ? scanNext(kept, read) : read())
     if (!label) return
     const info = await loading(() => getSubMaterialInfo({ [parameter]: label.id })).catch(failure => {
       // without the lock, the sub-materials would be booked into the item that was scanned before

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, toRefs } from 'vue'
+import { reactive, ref, toRefs } from 'vue'
 import { alert, loading, once } from '@/core/feedback'
 import { http, type Request } from '@/core/http'
 import { hasStored, refusalOr, withReason } from '@/core/refusals'
@@ -9,9 +9,10 @@ import {
   type MaterialRecord,
   refuseLabel,
   scanLabel,
+  scanNext,
 } from '@/domain/material/labels'
 import type { CargoSpace } from '../labels/spaces'
-import { type Found, keepEntered, type LookUp } from '@/kit/saving'
+import { type Found, keepEntered, type KeptForm, type LookUp } from '@/kit/saving'
 import { recordIn } from '@/kit/list'
 import { changeUnasked, type Field } from '@/kit/form'
 import { type Leaving, outboundRefusals } from './eligibility'
@@ -64,7 +65,7 @@ interface Way {
   /** Checks the entries, and asks the user. Returns the request when he has agreed. */
   confirmed(): Promise<Request | false | undefined | void>
   /** See `saving`. */
-  prepare?: (request: Request) => Promise<boolean | undefined>
+  prepare?: (request: Request, kept: KeptForm) => Promise<boolean | undefined>
   /** See `saving`. Without it the scanned item is looked up. */
   lookUp?: LookUp<[Request], true>
   /**
@@ -99,19 +100,14 @@ async function issuedItem(sent: Item, tookIt: Way['tookIt']): Promise<Found<true
 /** A screen on which something is scanned, and then issued; `OutboundPage.vue` draws it. */
 export function outboundScreen(state: State, way: Way) {
   const { entries, record, space, stockRows } = toRefs(state)
-  const isTried = ref(false)
+  // `agreed` belongs to the name under which older clients have kept such a form
+  const kept = keepEntered({ entries, record, space, stockRows, agreed: ref() })
   /** Nothing is issued but straight after a scan, unless the user has agreed to it, and it has not got through. */
-  const agreed = computed({
-    get: () => !state.saveCheck && isTried.value,
-    set(agrees) {
-      isTried.value = agrees
-      state.saveCheck = !agrees
-    },
-  })
-  const issue = keepEntered({ entries, record, space, stockRows, agreed }).saving({
+  const isLocked = () => state.saveCheck && !kept.isUnsent()
+  const issue = kept.saving({
     keptAs: 'outbound',
     about: ({ params: { requisitionInfoId, maaId, wId, mCId } = {} }) => [requisitionInfoId, maaId, wId, mCId],
-    prepare: way.prepare,
+    prepare: async (request: Request) => !way.prepare || way.prepare(request, kept),
     async send(request: Request) {
       const answer = await http(request)
       if (hasStored(answer, '0') && answer.t) return true
@@ -133,10 +129,12 @@ export function outboundScreen(state: State, way: Way) {
   return {
     way,
     state,
+    isLocked,
     scan: once(async () => {
-      isTried.value = false
-      if (!way.keepsScanned) lock()
-      const label = await scanLabel(lock) // a code that cannot be read locks the save
+      const label = await scanNext(kept, () => {
+        if (!way.keepsScanned) lock()
+        return scanLabel(lock) // a code that cannot be read locks the save
+      })
       if (!label) return
       const refusals = await loading(() => way.take(label)).catch(failure => {
         // nobody knows what was scanned: the item that was scanned before must not be issued in its place
@@ -146,13 +144,9 @@ export function outboundScreen(state: State, way: Way) {
       if (refusals) void tellInTurn(refusals)
     }),
     save: issue.by(async () => {
-      if (state.saveCheck) return
+      if (isLocked()) return
       const request = await way.confirmed()
-      if (!request) return
-      await issue(request).catch(failure => {
-        agreed.value = true
-        throw failure
-      })
+      if (request) await issue(request)
     }),
   }
 }

@@ -26,9 +26,9 @@ interface Issued extends Road<OutboundScreen> {
 const issued = (name: string, { serial, entries, ...way }: Issued) =>
   road(name, {
     as: 'tianjing',
-    async fill({ state, scan }) {
+    async fill({ state, isLocked, scan }) {
       client.script['BarcodeScanner scan'] = { text: labelText(serial) }
-      if (state.saveCheck) await scan()
+      if (isLocked()) await scan()
       Object.assign(state.entries, entries)
     },
     single: true,

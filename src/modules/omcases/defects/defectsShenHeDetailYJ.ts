@@ -1,9 +1,10 @@
 import { reactive } from 'vue'
-import { busy, choose, notice, openPopup } from '@/core/feedback'
+import { busy, notice, openPopup } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { type DangerRecord, kindName, stepInForm } from '@/domain/danger/dangerRecord'
 import type { RecordKind } from '@/domain/review/reviewKind'
 import { shownRecord } from '@/domain/review/shownRecord'
+import { deletedBySheet } from '@/kit/voice/voiceNotes'
 import { decisionFields } from './assumed'
 import { materialsOf, noMaterials, recordAt, waysOn } from './omRecord'
 
@@ -89,10 +90,7 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
     ways.trail.at(record.id)
     Object.assign(materials, materialsOf(record))
   }
-  // the user is asked before a voice note is deleted
-  files.repairVoices.remove = async note => {
-    if ((await choose('操作', [{ text: '删除语音' }])) === 0) await files.repairVoices.drop(note)
-  }
+  deletedBySheet(files.repairVoices)
 
   /** Asks the questions of a step on a sheet. False when the user closes the sheet without submitting it. */
   async function askQuestions(title: string, step: OlderStep) {

@@ -3,7 +3,7 @@ import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { goto, gotoDetail } from '@/core/screens'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import { isOM } from '@/domain/danger/edition'
+import { isUsual } from '@/domain/danger/edition'
 import { listScreen, type ListScreen, serverPage } from '@/kit/list'
 import { unrefused } from '@/kit/load'
 
@@ -31,7 +31,7 @@ async function nearby() {
 /** The records that `params` asks for; when `from` is 1, those near the phone. */
 export function defectsListYJCtrl({ params, from }: { params?: Params; from?: 1 }) {
   function open(row: DangerRecord): void {
-    if (!isOM()) gotoDetail('defectsUpgradesShenHeDetail', row.id)
+    if (isUsual()) gotoDetail('defectsUpgradesShenHeDetail', row.id)
     else if (String(row.dangerRecordType) === '1') goto('dangerRecordDetails', { id: row.id })
     else gotoDetail('defectsShenHeDetailYJ', row)
   }
@@ -41,6 +41,6 @@ export function defectsListYJCtrl({ params, from }: { params?: Params; from?: 1 
 
 /** The records of a tower, whose id is `item`. */
 export function towerDefectsListYJCtrl({ item }: { item: string }) {
-  const review = isOM() ? 'defectsShenHeDetailYJ' : 'defectsShenHeDetail'
+  const review = isUsual() ? 'defectsShenHeDetail' : 'defectsShenHeDetailYJ'
   return records('/danger/myDefectsList', { recordTower: item }, row => goto(review, { item: row }))
 }

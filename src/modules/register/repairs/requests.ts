@@ -1,7 +1,8 @@
 import { decodedTwice } from '@/core/decodedTwice'
-import { http, ok } from '@/core/http'
+import { http, ok, withoutTelling } from '@/core/http'
 import { asList } from '@/core/locals'
 import { counted, type RowLook, serverPage } from '@/kit/list'
+import { orLastFound, orNothing } from '@/kit/load'
 import type { RegisterRow } from '../requests'
 import { rowLook } from '../rows'
 import type { AssumedTaskMembers } from '../assumed'
@@ -57,14 +58,25 @@ export const defectsOfTask = (workTaskId: string, text = '') =>
     success: '1',
   })
 /** "1" the companies, "3" the teams. */
-export const getOffice = async (type: '1' | '3') =>
-  asList((await http<Office[]>({ method: 'get', url: '/bemrDefectRecord/getOffice', params: { type } })).t)
+export const getOffice = (type: '1' | '3') =>
+  orLastFound(`repairOffices_${type}`, async () =>
+    asList((await http<Office[]>({ method: 'get', url: '/bemrDefectRecord/getOffice', params: { type } })).t),
+  )
 
 export const loadEmps = (pageNo: number, search: string) =>
-  serverPage<Employee>(pageNo, {
-    method: 'post',
-    url: '/bemrDefectRecord/getEmpList',
-    params: decodedTwice({ userName: search }),
-    success: '1',
-    paging: counted(12),
+  orLastFound(`repairPeople_${pageNo}_${search}`, () =>
+    serverPage<Employee>(pageNo, {
+      method: 'post',
+      url: '/bemrDefectRecord/getEmpList',
+      params: decodedTwice({ userName: search }),
+      success: '1',
+      paging: counted(12),
+    }),
+  )
+
+/** For the form of a repair: there may be no signal at the defect. */
+export const askAhead = () =>
+  withoutTelling(() => orNothing(Promise.all([getOffice('1'), getOffice('3'), loadEmps(1, '')])), {
+    failures: [],
+    inBackground: true,
   })

@@ -3,7 +3,7 @@ import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import { type DangerList, dangerListCtrl, type DangerListParams } from './dangerList'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import { isOM } from '@/domain/danger/edition'
+import { isUsual } from '@/domain/danger/edition'
 
 // The review has two generations: screens of the upgraded one open with a record's id, those of the first with a row.
 // A `dangerRecordType` is 0 for risks, 1 for hazards, 2 for defects. From a list with `tie` a record goes as soon as it
@@ -115,7 +115,7 @@ export const dangerLists = {
         : { url: '/danger/myDefectsList', timeout: 15_000 }),
       params: { equipmentUser: context.user.id, yjshType: '1' },
     }),
-    open: row => goto(isOM() ? 'defectsShenHeDetailYJ' : 'defectsShenHeDetail', { item: row }),
+    open: row => goto(isUsual() ? 'defectsShenHeDetail' : 'defectsShenHeDetailYJ', { item: row }),
   },
 } satisfies Record<string, DangerList>
 export type DangerListName = keyof typeof dangerLists

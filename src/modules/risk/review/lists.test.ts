@@ -267,7 +267,7 @@ test.each<[DangerListName, object, string, object]>([
 test.each([
   ['0', 'defectsShenHeDetail'],
   ['1', 'defectsShenHeDetailYJ'],
-  [undefined, 'defectsShenHeDetail'],
+  [undefined, 'defectsShenHeDetailYJ'],
 ])("the user's hazard points open, with the edition %s, in %s", async (edition, state) => {
   signIn('liwei')
   context.provincial = '1'

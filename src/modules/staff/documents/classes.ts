@@ -4,7 +4,7 @@ import { askedAhead } from '@/kit/load'
 import { areaOf, type AreaParams } from './areas'
 import type { AssumedFolder } from './assumed'
 import { asSent, criteria } from './criteria'
-import { favouriteMark, fileMenu, fileRow } from './files'
+import { favouriteMark, fileMenu, fileRow, standingOf } from './files'
 import { fileClasses, type FileRecord, filesOfClass, foldersOf } from './requests'
 
 /** The files of one class from all folders. Opened from a menu, it begins with the first class. */
@@ -34,6 +34,7 @@ export function classesCtrl(params: AreaParams) {
     pages: ({ tab, conditions }) => filesOfClass(area, tab, asSent(conditions)),
     key: file => file.id,
     row: fileRow,
+    standing: standingOf,
     open: file => fileMenu(file, area.manages && [setRights(file)]),
     actions: favouriteMark(area),
     corner: () => ({ label: '目录', run: () => switchTo(area.folders) }),

@@ -17,6 +17,9 @@ export const fileRow = (file: FileRecord): RowLook => ({
   lines: [[file.username, spokenTime(file.createDate)].filter(Boolean).join(' · ')],
 })
 
+/** What an action on a file asks to be as it was read: how often it was opened may stand in its row too. */
+export const standingOf = ({ id, dataName }: FileRecord) => [id, dataName]
+
 export interface MenuEntry {
   text: string
   run: () => unknown

@@ -15,7 +15,7 @@ export function limitText(paper: Limit) {
  */
 export function endOf({ limitTime }: Limit, secondsLeft: number | string) {
   if (secondsLeft !== '' && !Number.isNaN(Number(secondsLeft))) return Date.now() + Number(secondsLeft) * 1000
-  const minutes = Number(limitTime)
+  const minutes = Number(String(limitTime).replace('分钟', ''))
   return minutes ? Date.now() + minutes * 60_000 : undefined
 }
 

@@ -4,7 +4,7 @@ import { loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { readLabel, scanLabel } from '@/domain/material/labels'
+import { readLabel, scanLabel, scanNext } from '@/domain/material/labels'
 import { byId, keepEntered } from '@/kit/saving'
 import { changeUnasked, type Field, gaps, passes } from '@/kit/form'
 import { askedAhead } from '@/kit/load'
@@ -114,7 +114,7 @@ export function uavScanBindCtrl() {
   }
   /** Begins a binding: the serial number comes with the code. */
   const scan = once(async () => {
-    const text = (await openScanner().catch(rethrowFault))?.text
+    const text = await scanNext(kept, async () => (await openScanner().catch(rethrowFault))?.text)
     if (text && typeof text === 'string') await readCode(readLabel(text).id, { takesSerial: true })
   })
   /** Takes another code for the same device, whose serial number stays. */

@@ -9,6 +9,8 @@ import {
   askedAll,
   client,
   failure,
+  halfAMinutePasses,
+  loseAnswers,
   opened,
   question,
   settled,
@@ -17,6 +19,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { endClient, open as openForm } from '../../../../test/forms'
@@ -183,6 +186,27 @@ test.each<[AuditParams['kind'], Paper, string]>([
   expect(askedAll(key)).toHaveLength(1)
   expect(toasts()).not.toContain('审核成功')
   expect(shownScreen()?.name).toBe(kind === 'order' ? 'backLog' : 'dshwjlistDangerRecord')
+})
+
+test('a review that is sent once more, though it has arrived, does not permit the order', async () => {
+  const [key, toDos] = [
+    'POST /plantask/app/backLogNew/planWorkTaskAudit',
+    'GET /plantask/app/backLogNew/findBackLogList',
+  ]
+  signIn('liuyang')
+  const { form, submit } = await opened(() => auditCtrl({ kind: 'order', item: { planId: 'cloud-order-1' } }))
+  form.choice = '1'
+  loseAnswers(key)
+  const listed = client.cloudAnswers[toDos]
+  answer(toDos, (...call) => (posts().length ? failure() : listed(...call)))
+  await settled(submit().catch(() => {}))
+  halfAMinutePasses()
+  await tapSheet('再查一次')
+  // by now the cloud can say what he could not know
+  answer(toDos, listed)
+  await tapSheet('没有成功，再次提交')
+  expect(question()?.text).toBe('该记录已进入下一步，请核对是否为您提交的“通过”。')
+  expect(askedAll(key)).toHaveLength(1)
 })
 
 test('a paper whose detail is refused after a lost answer does not pass for decided', async () => {

@@ -118,11 +118,8 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
         return { record: entry, at: stepAt(hadStatus ? row.status : undefined) }
       },
     }),
-    settled(answer) {
-      // `true`: an earlier try had arrived, and its answer got lost
-      const words = answer === true ? undefined : answer.flag
-      toast(words || '审核成功', 'bottom')
-    },
+    // `true`: an earlier try had arrived, and its answer got lost
+    settled: answer => toast((answer !== true && answer.flag) || '审核成功', 'bottom'),
     leave: () => returnTo(audit.list),
   })
   const submit = decide.by(async () => {

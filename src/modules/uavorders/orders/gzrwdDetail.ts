@@ -1,13 +1,11 @@
 import { computed, shallowRef } from 'vue'
-import { dayText } from '@/core/dates'
-import { busy, confirm, pick } from '@/core/feedback'
-import { withoutTelling } from '@/core/http'
+import { pick } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { loadOnce, orNothing } from '@/kit/load'
+import { loadOnce } from '@/kit/load'
 import { isMe } from '@/kit/signature/whose'
 import type { AssumedReviewRecord } from '../assumed'
-import { editions, isOver, type OfEdition, onCloud, type Order, orderProgress, say, statusNames } from './order'
-import { orderRequests, ordersSince } from './requests'
+import { editions, isOver, type OfEdition, onCloud, type Order, orderProgress, say } from './order'
+import { orderRequests } from './requests'
 
 export interface DetailParams extends OfEdition {
   id: string
@@ -56,9 +54,8 @@ export function gzrwdDetailCtrl(params: DetailParams) {
   })
 
   function gotozj() {
-    const { planStartDate, planEndDate, lineName, workContent, workLeader, workLeaderName } = order.value ?? {}
-    const whose = { id: workLeader, name: workLeaderName }
-    goto(editions[params.edition].end, { id, status, whose, planStartDate, planEndDate, lineName, workContent })
+    const { planStartDate, planEndDate, lineName, workContent } = order.value ?? {}
+    goto(editions[params.edition].end, { id, status, planStartDate, planEndDate, lineName, workContent })
   }
   async function gotochangeWorkTask() {
     const item = order.value
@@ -66,22 +63,6 @@ export function gzrwdDetailCtrl(params: DetailParams) {
     if (String(item.changeFlag) !== '1') return say('工单仅允许变更一次！')
     const type = await pick('选择变更类型', changeTypes, ({ label }) => label)
     if (type) goto('provinceChangeWorkTask', { item, changeType: type.changeType })
-  }
-
-  /** An order that was written anew stays among the returned ones: a second new one would have its work done twice. */
-  async function writeAgain() {
-    const returned = order.value
-    const { lineId, createDate = '' } = returned ?? {}
-    const statuses = ['01', '03', '04', '05', ...(onCloud(params) ? ['06'] : [])]
-    const since = () => orNothing(ordersSince(server, dayText(createDate), statuses))
-    const later = await busy('加载中...', () => withoutTelling(since))
-    const isNew = (one: Order) => one.lineId === lineId && !!one.createDate && one.createDate > createDate
-    const written = later?.rows?.find(isNew)
-    const question =
-      written &&
-      `该线路此后已提交任务单（${statusNames[written.status ?? '']}）：${written.workContent}，仍要重新填写吗？`
-    if (!question || (await confirm('提示', question, { ok: '重新填写' })))
-      goto(editions[params.edition].add, { returned })
   }
 
   const isPermitted = status === '04'
@@ -100,9 +81,7 @@ export function gzrwdDetailCtrl(params: DetailParams) {
     blocks: (cloud ? cloudBlocks : cityBlocks)[status] ?? [],
     mayEnd: isPermitted,
     mayChange: cloud && !isOver({ status }),
-    isReturned: status === '02',
     gotozj,
-    writeAgain,
     gotochangeWorkTask,
   }
 }

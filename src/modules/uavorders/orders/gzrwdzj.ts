@@ -6,17 +6,15 @@ import { ok, tellFailed } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { returnTo } from '@/core/screens'
 import { endsEarly } from '@/kit/dates/format'
+import { since } from '@/kit/dates/pickDate'
 import { keepEntered, stepTaken } from '@/kit/saving'
 import { type Field, gaps, passes } from '@/kit/form'
-import type { Whose } from '@/kit/signature/whose'
 import { editions, type OfEdition, onCloud, say } from './order'
 import { orderRequests } from './requests'
 
 export interface EndParams extends OfEdition {
   id: string
   status: string
-  /** Who ends the order, and signs for that. */
-  whose: Whose
   planStartDate?: string
   planEndDate?: string
   lineName?: string
@@ -31,7 +29,7 @@ interface End {
   signature: string
 }
 
-const date = { min: '2016-02-01' }
+const date = since(2016)
 const dates: Field<End>[] = [
   { key: 'actualStartTime', label: '实际开始', date, required: true, missing: '请选择开始时间！' },
   {

@@ -1,6 +1,4 @@
-import { context } from '@/core/context'
-import { getNowFormatDate } from '@/core/dates'
-import { pickDate } from '@/kit/dates/pickDate'
+import { pickDate, since } from '@/kit/dates/pickDate'
 import type { Field } from '@/kit/form'
 import type { Entered, Key, Kind } from './kinds'
 import { permitModes } from './requests'
@@ -22,7 +20,6 @@ export const labels: Record<Key, string> = {
   remarks: '备注',
 }
 export const nothingEntered = () => Object.fromEntries(Object.keys(labels).map(key => [key, ''])) as Record<Key, string>
-export const presetOf = (key: Key) => (key === 'permitUser' ? context.user.empName : getNowFormatDate())
 
 /** Whether the field is a time that the user sees, and cannot change. */
 const isFixedTime = (key: Key, { fixedTimes }: Kind) =>
@@ -33,7 +30,7 @@ export function fieldOf(key: Key, kind: Kind, mayPick: () => Promise<boolean>): 
   const field = { key, label: labels[key], readonly: isFixedTime(key, kind) }
   async function choose(entered: Entered) {
     if (!(await mayPick())) return
-    const day = await pickDate({ title: field.label, value: entered[key], min: '2016-02-01', max: '2038-11-30' })
+    const day = await pickDate({ title: field.label, value: entered[key], ...since(2016) })
     return day ? { [key]: day } : undefined
   }
   switch (key) {

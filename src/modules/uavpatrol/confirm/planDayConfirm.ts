@@ -99,13 +99,12 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
         const status = await loading(() => statusNow(list, { item: plan, type }))
         return status === undefined ? undefined : { record: plan, at: status }
       },
-      overtaken: goToback,
     }),
-    async settled(_saved, files) {
+    settled(_saved, files) {
       showToastTop('保存成功!')
-      goToback()
-      for (const file of files) await deleteFileByPath(file)
+      for (const file of files) void deleteFileByPath(file)
     },
+    leave: goToback,
   })
   const confirmed = confirm.by(async () => {
     if (passes(checks(), 'notice')) await confirm(draft.photos.photos.map(({ file }) => file))

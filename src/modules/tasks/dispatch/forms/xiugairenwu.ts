@@ -170,8 +170,8 @@ export function changeRules(task: PublishedTask, form: ChangeForm): TaskRules {
         async settled(saved) {
           toast('任务修改成功！')
           if (saved !== true && saved.finished.length) await alert('温馨提示', '已完成的杆塔不可取消')
-          backToPublished()
         },
+        leave: backToPublished,
       })
       async function send(filled: Filled) {
         const emphasis = [oneDayLeft, noChannelLeft].filter(Boolean).join('')

@@ -1,10 +1,11 @@
 import { context } from '@/core/context'
 import { loading, pick, showToastTop } from '@/core/feedback'
-import { httpBare, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import { getQuanXian } from '@/core/roles'
 import type { Line } from '@/domain/towers/records'
 import type { Condition } from '@/kit/filter/listFilter'
 import { type Dictionary, tell, type Telling } from '@/kit/form'
+import { unrefusedBare } from '@/kit/load'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { pickMember, pickTeam } from './staff'
 
@@ -49,12 +50,13 @@ export function scopedConditions({ person, line, team: ownTeam, grades, tellBy, 
   /** Asks for a voltage level, and then for one of its lines. "全部" as the level stands for all lines. */
   async function changeDianyadengji({ lineText }: Query) {
     const levels = await loading(grades)
-    const grade = levels && (await pick('电压等级', [{ value: '', label: '全部' }, ...levels], item => item.label))
+    if (!levels) return void showToastTop('电压等级加载失败')
+    const grade = await pick('电压等级', [{ value: '', label: '全部' }, ...levels], item => item.label)
     if (!grade) return
     if (!grade.value) return { [line]: '', lineName: '全部' }
     const params = { status: 1, voltageGrade: grade.value, lineName: lineText.trim() || undefined }
     const { lineList } = await loading(() =>
-      httpBare<{ lineList?: Line[] }>({ method: 'get', url: '/bas/getAllLine', params }),
+      unrefusedBare<{ lineList?: Line[] }>({ method: 'get', url: '/bas/getAllLine', params }),
     )
     const chosen = lineList && (await pickAmong('线路选择', lineList, ({ lineName }) => lineName))
     return chosen && { [line]: chosen.id, lineName: chosen.lineName }

@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { loading, notice, pick } from '@/core/feedback'
-import { http, httpBare, ok } from '@/core/http'
+import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Field } from '@/kit/form'
-import { orLastFound } from '@/kit/load'
+import { orLastFound, unrefusedBare } from '@/kit/load'
 import { asChoices } from './offices'
 
 export interface Team {
@@ -17,7 +17,7 @@ export interface Member {
 /** Asks for the teams, or for the people of one. */
 const askStaff = (params: { type: 1 } | { type: 2; deptId?: string }) =>
   loading(() =>
-    httpBare<{ officeList?: Team[]; empList?: Member[] }>({ method: 'get', url: '/bas/getDataForCommon', params }),
+    unrefusedBare<{ officeList?: Team[]; empList?: Member[] }>({ method: 'get', url: '/bas/getDataForCommon', params }),
   )
 
 const getTeams = async () => (await askStaff({ type: 1 })).officeList

@@ -1,5 +1,4 @@
 import { context } from '@/core/context'
-import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { menuOfBottomCtrl } from '@/domain/menus/patrolMenu'
 import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'
@@ -44,7 +43,7 @@ export function olvuJobOpCompletedCtrl() {
     person: 'opuserid',
     line: 'lineIdSelected',
     team: context.user.office ?? {},
-    grades: async () => asList(await dictItems('VOLTAGE_GRADE')),
+    grades: () => dictItems('VOLTAGE_GRADE'),
     tellBy: 'toast',
   })
   const conditions: Condition[] = [

@@ -14,6 +14,7 @@ import {
   opened,
   openScreen,
   settled,
+  sheet,
   shownScreen,
   signIn,
   tapSheet,
@@ -253,6 +254,20 @@ test('a lineman sees his own records, whatever was kept and after a reset too', 
     }),
   ).toEqual([own, own, { ...own, towerNo: '57' }])
 })
+
+test.each([
+  ['deptId', 'GET /bas/getDataForCommon', '查询失败'],
+  ['lineIdSelected', 'GET /user/getDictByType', '电压等级加载失败'],
+])(
+  'what the records can be narrowed by (%s) is not taken for none where the server refuses it',
+  async (key, path, told) => {
+    signIn('liuyang')
+    const { filter } = await opened(olvuJobOpCompletedCtrl)
+    answer(path, () => ({ status: '9', flag: '查询失败' }))
+    await settled(tapField(filter!.conditions, filter!.form, key).catch(() => {}))
+    expect([sheet(), toasts()]).toEqual([undefined, [told]])
+  },
+)
 
 test("a manager goes from a team to its people and from a level to its lines; a colleague's record is not his to end", async () => {
   signIn('liuyang')

@@ -106,7 +106,7 @@ export const deletion = (request: Deletion): Action => ({
   after: 'reload',
 })
 
-export const crossingList = (sends: Sends): ListTable<Crossing> => ({
+export const crossingList = (sends: Sends = conditions => conditions): ListTable<Crossing> => ({
   title: '交跨台账',
   pages: ({ pageNo, conditions }) =>
     serverPage(pageNo, {
@@ -157,7 +157,7 @@ export const measurementList = (sends: Sends): ListTable<Measurement> => ({
   ],
 })
 
-export const mainCrossingList = (sends: Sends): ListTable<MainCrossing> => ({
+export const mainCrossingList = (sends: Sends = conditions => conditions): ListTable<MainCrossing> => ({
   title: '三跨台账',
   pages: ({ pageNo, conditions }) =>
     serverPage(pageNo, {

@@ -26,7 +26,7 @@ export interface Condition extends Field<Record<string, string>> {
   sticky?: boolean
   /** While it is empty the request does not name it; others go out as an empty text. */
   optional?: boolean
-  /** This condition only narrows the choices of another one, so the bar does not name it as in force. */
+  /** This condition only narrows the choices of another one: no request sends it, and the bar does not name it. */
   helps?: boolean
   /**
    * The value that a reset gives it, when it is not emptied. A value that changes with the day is given as a function
@@ -127,7 +127,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
     params: (): Params =>
       Object.fromEntries(
         conditions
-          .filter(({ key, optional }) => !optional || String(applied[key] ?? '').trim())
+          .filter(({ key, optional, helps }) => !helps && (!optional || String(applied[key] ?? '').trim()))
           .map(({ key, param = key, encode }) => [param, encodeText(String(applied[key] ?? '').trim(), encode)]),
       ),
     /** A copy of the conditions in force, with their labels, for another filter to `start` with. */

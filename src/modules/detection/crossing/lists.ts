@@ -21,7 +21,7 @@ import type { Crossing, MainCrossing, Measurement } from '@/domain/crossings/rec
 import { askLines, lineTowers, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { counted, listScreen, serverPage } from '@/kit/list'
-import { forList, lineConditions, lineSearch, teamConditions } from '../frame/companyPlaces'
+import { lineConditions, lineSearch, teamConditions } from '../frame/companyPlaces'
 import { acrossLines, crossingDict, getEntry, towersOfLine } from './requests'
 
 type Chosen = Record<string, string>
@@ -50,7 +50,7 @@ async function towersWithEntries(lineId: string, { towerNoStr }: Chosen) {
 
 export const jcgljiaokuataizhangCtrl = () =>
   listScreen<Crossing>({
-    ...crossingList(forList),
+    ...crossingList(),
     filter: listFilter(
       [
         ...placeConditions('/olvuDetectionJcky/getAllLine', towersWithEntries),
@@ -83,7 +83,7 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
     ],
     { start: teamOf(), resetSearches: true },
   )
-  const list = measurementList(conditions => ({ ...forList(conditions), jckyid: jckyid || null }))
+  const list = measurementList(conditions => ({ ...conditions, jckyid: jckyid || null }))
   let entry: Crossing | undefined
 
   /** Puts the entry's place, status and station into the search. */
@@ -143,7 +143,7 @@ export const jckyrecordListCtrl = ({ jk_item_detail }: { jk_item_detail?: { towe
 
 export const accrossListCtrl = () =>
   listScreen<MainCrossing>({
-    ...mainCrossingList(forList),
+    ...mainCrossingList(),
     filter: listFilter(
       [
         ...lineConditions({ url: acrossLines, byGrade: true }),

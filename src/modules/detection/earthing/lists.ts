@@ -6,7 +6,7 @@ import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { counted } from '@/kit/list'
-import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
+import { lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
 import { type RecordList, recordList } from '../frame/recordList'
 import { noticeMs, storedFailure, verdicts } from './fields'
 import { type FollowUp, steps } from './followUp'
@@ -49,7 +49,7 @@ const earthingList = (type: Step) =>
     request: conditions => ({
       method: 'post',
       url: `${family}/list`,
-      params: { ...forList(conditions), type, sortType: '1' },
+      params: { ...conditions, type, sortType: '1' },
       success: null,
       paging: counted(8),
     }),

@@ -28,7 +28,7 @@ interface LineSearch {
   /** Only lines of the chosen grade are offered, and another grade empties the line. */
   byGrade?: boolean
 }
-/** Grade and line. `lineNameValue` only narrows the choice of lines: `forList` takes it out of the request. */
+/** Grade and line. */
 export const lineConditions = ({ url = usualLines, byGrade }: LineSearch): Condition[] => [
   {
     key: 'voltageGrade',
@@ -53,7 +53,6 @@ export const lineSearch: Condition = {
   placeholder: '缩小可选线路的范围',
   helps: true,
 }
-export const forList = ({ lineNameValue: _, ...conditions }: Params) => conditions
 
 export const towerCondition = (listedBy: 'towerNo' | 'towerName', noticeMs?: number): Condition => ({
   key: 'towerId',

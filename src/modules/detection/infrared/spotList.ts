@@ -8,7 +8,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import type { Items } from '@/kit/form'
 import { counted, serverPage } from '@/kit/list'
-import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
+import { lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
 import { recordList } from '../frame/recordList'
 import { storedRecord } from '../frame/storedRecord'
 import { spotDictionaries } from './assumed'
@@ -55,7 +55,7 @@ function spotList({ code, family, form, people, conclusions }: SpotKind) {
     request: conditions => ({
       method: 'post',
       url: `/detect/find${family}sPage`,
-      params: { ...forList(conditions), sortType: '1' },
+      params: { ...conditions, sortType: '1' },
       success: null,
       paging: counted(8),
     }),

@@ -49,12 +49,11 @@ export function acrossCheckRecordCtrl() {
   return listScreen<CrossingCheck>({
     title: '交跨排查记录',
     filter,
-    // `lineText` only narrows the choice of lines
-    pages: ({ pageNo, conditions: { lineText: _, ...chosen } }) =>
+    pages: ({ pageNo, conditions }) =>
       serverPage(pageNo, {
         method: 'get',
         url: '/across/getAcrossRecords',
-        params: { ...chosen, ...towerRange(chosen) },
+        params: { ...conditions, ...towerRange(conditions) },
         success: null,
         paging: whileFull(10),
       }),

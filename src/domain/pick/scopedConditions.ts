@@ -73,7 +73,7 @@ export function scopedConditions({ person, line, team: ownTeam, grades, tellBy, 
     { ...scoped('deptId', 'deptName'), label: '班组', choose: changeBanzu },
     { ...scoped(person, 'empName'), label: '人员', choose: changeRenyuan },
     { key: 'lineText', label: '线路关键字', placeholder: '缩小线路的选择范围', helps: true },
-    { key: line, labelKey: 'lineName', label: '线路', choose: changeDianyadengji },
+    { key: line, param: 'lineId', labelKey: 'lineName', label: '线路', choose: changeDianyadengji },
     { key: 'towerNo', label: '起始杆塔号' },
     { key: 'towerNoEnd', label: '结束杆塔号' },
   ]

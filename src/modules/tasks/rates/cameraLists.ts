@@ -14,7 +14,6 @@ const grade: Condition = {
   key: 'voltageGrade',
   label: '电压等级',
   dict: 'VOLTAGE_GRADE',
-  // only narrows the choice of lines: the bar above the list does not name it
   helps: true,
   empties: ['lineId', 'lineIdLabel', 'towerId', 'towerIdLabel'],
 }
@@ -55,19 +54,14 @@ const lists = {
     title: '微拍线路巡视率',
     path: 'getWeiPaiXunshiStatisticsByLine',
     conditions: [grade, lineText, line],
-    searchParams: ({ lineId }) => ({ lineId: lineId || undefined }),
+    searchParams: chosen => ({ ...chosen, lineId: chosen.lineId || undefined }),
     gaveFirstPage: (answer, rows) => rows.length > 0 || ok(answer, '1'),
   },
   devices: {
     title: '微拍设备',
     path: 'getWeiPaiDeviceDetail',
     conditions: [{ key: 'inputSearch', label: '关键字' }, grade, line, tower],
-    searchParams: ({ inputSearch, lineId, towerId }) => ({
-      inputSearch,
-      lineId,
-      towerId,
-      towerNo: towerId ? undefined : '',
-    }),
+    searchParams: chosen => ({ ...chosen, towerNo: chosen.towerId ? undefined : '' }),
   },
   patrolled: { title: '微拍已巡视', path: 'getWeiPaiYiXunDetail' },
   unpatrolled: { title: '微拍未巡视', path: 'getWeiPaiWeiXunDetail' },

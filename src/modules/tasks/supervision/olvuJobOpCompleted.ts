@@ -60,18 +60,14 @@ export function olvuJobOpCompletedCtrl() {
     title: '巡视记录',
     period,
     filter,
-    pages({ pageNo, conditions: chosen }) {
-      const { major, deptId, opuserid, opstatus, lineIdSelected: lineId } = chosen
-      const days = { startDateStr: period.from, endDateStr: period.to }
-      const params = { ...days, major, deptId, opuserid, opstatus, lineId, ...towerRange(chosen) }
-      return serverPage(pageNo, {
+    pages: ({ pageNo, conditions: chosen }) =>
+      serverPage(pageNo, {
         method: 'get',
         url: '/xunshi/getOlvuJobOpList',
-        params,
+        params: { startDateStr: period.from, endDateStr: period.to, ...chosen, ...towerRange(chosen) },
         success: null,
         paging: whileFull(10),
-      })
-    },
+      }),
     key: record => record.opid,
     row: ({ opobjname, opstatus, major, opusername, intime }) => ({
       title: opobjname,

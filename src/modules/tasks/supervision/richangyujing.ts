@@ -99,11 +99,10 @@ export function richangyujingCtrl() {
       const url = major === '2' ? '/xunshi/getBzAllLine2' : '/xunshi/getBzAllLine'
       return serverPage<Warning>(1, { method: 'get', url, params, success: null })
     }
-    const { towerName, type, signDistance } = towerFilter.params()
+    const { type, ...chosen } = towerFilter.params()
     return warnedTowers(major, {
       ...params,
-      towerName: String(towerName).trim(),
-      signDistance,
+      ...chosen,
       lineId: view.towersOf.lineId,
       sankuaid: type === '1' ? 1 : undefined,
       yinhuanid: type === '2' ? 1 : undefined,

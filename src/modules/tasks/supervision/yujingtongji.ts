@@ -46,11 +46,11 @@ export function yujingtongjiCtrl() {
     title: '预警统计',
     period,
     filter,
-    pages({ pageNo, conditions: { major, unitid, shudihua } }) {
+    pages({ pageNo, conditions: { major, shudihua, ...chosen } }) {
       const params = {
         userId: context.user.id,
         startDateStr: startDateStr(),
-        unitid,
+        ...chosen,
         shudihua: shudihua || (pageNo === 1 && kindOfTeam) || 0,
       }
       const url = major === '2' ? '/xunshi/olvuTowerOwnerZXList' : '/xunshi/olvuTowerOwnerZYList'

@@ -32,9 +32,7 @@ const done = '1'
 const openPictures = (row: Device) => gotoDetail('weipaiTransPictureInfo', row)
 const isReported = ({ haveReportFlag }: Device) => String(haveReportFlag) !== '0'
 
-/**
- * Chooses the tower by its camera. `helps`: the bar above the list names the tower, and not this condition.
- */
+/** Chooses the tower by its camera. */
 const device: Condition = {
   key: 'equip',
   label: '装置',
@@ -101,11 +99,11 @@ export function transPictureInfoIndexCtrl() {
     },
     filter: listFilter(conditions()),
     empty: '暂无装置',
-    pages: ({ pageNo, tab, conditions: { inputSearch, lineId, towerId } }) =>
+    pages: ({ pageNo, tab, conditions }) =>
       devicesPage(pageNo, {
         method: 'get',
         url: devicesUrl,
-        params: { userId: context.user.id, sortType: tab, inputSearch, lineId, towerId, towerNo: '' },
+        params: { userId: context.user.id, sortType: tab, ...conditions, towerNo: '' },
         timeout: 15_000,
         success: '1',
         took(answer, rows) {

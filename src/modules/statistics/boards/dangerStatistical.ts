@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { axisChart } from '@/kit/chart/charts'
 import { drillBoard } from '@/kit/report/drillBoard'
-import { counted } from '../counted'
+import { askFigures } from '../askFigures'
 import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
 import type { GradeCounts } from './assumed'
@@ -61,7 +61,7 @@ export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
     async top(kind) {
       type Body = { provinceCount: Figure; companyName: string[]; maplList: GradeCounts[] }
       const params = { ...kindAndUnit(kind), ...periodAndGrade() }
-      const { provinceCount, companyName, maplList } = await counted<Body>(paths.units, params)
+      const { provinceCount, companyName, maplList } = await askFigures<Body>(paths.units, params)
       return {
         summary: [[`${names[kind]}总数`, provinceCount]],
         charts: [axisChart({ names: companyName, series: byGrade(maplList), tools: true })],
@@ -74,7 +74,7 @@ export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
         async load(unitId, kind) {
           const ignoresGrade = !gradedToday && !!grade.params().voltageGrade
           const params = { ...kindAndUnit(kind, unitId), ...(gradedToday && grade.params()) }
-          const { list, list1 } = await counted<{ list: Figure[]; list1: Figure[] }>(paths.today, params)
+          const { list, list1 } = await askFigures<{ list: Figure[]; list1: Figure[] }>(paths.today, params)
           const series = [
             { name: '今日消除', data: list, color: '#2B821D' },
             { name: '今日新增', data: list1, color: '#C12E34' },
@@ -91,7 +91,7 @@ export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
         async load(unitId, kind) {
           type Body = { monthList: string[]; maplList: GradeCounts[] }
           const params = { ...kindAndUnit(kind, unitId), ...periodAndGrade() }
-          const { monthList, maplList } = await counted<Body>(paths.month, params)
+          const { monthList, maplList } = await askFigures<Body>(paths.month, params)
           return {
             charts: [axisChart({ names: monthList, time: true, series: byGrade(maplList, 'line'), tools: true })],
           }

@@ -1,6 +1,6 @@
 import { axisChart, pieChart, type Slice } from '@/kit/chart/charts'
 import { drillBoard } from '@/kit/report/drillBoard'
-import { counted } from '../counted'
+import { askFigures } from '../askFigures'
 import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
 import { each, unitsOf } from './shared'
@@ -21,7 +21,7 @@ const name = '巡视记录数'
 export function inspectionStatisticsCtrl() {
   const period = statisticsDays()
   const ask = (path: string, companyId?: string) =>
-    counted<TourCounts>(`/province/${path}`, { startDate: period.from, endDate: period.to, companyId })
+    askFigures<TourCounts>(`/province/${path}`, { startDate: period.from, endDate: period.to, companyId })
 
   return drillBoard({
     title: '巡视统计',

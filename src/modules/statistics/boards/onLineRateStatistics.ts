@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import type { Params } from '@/core/http'
 import { axisChart } from '@/kit/chart/charts'
 import { drillBoard } from '@/kit/report/drillBoard'
-import { counted } from '../counted'
+import { askFigures } from '../askFigures'
 import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
 import type { OnlineUnits } from './assumed'
@@ -10,7 +10,7 @@ import { type Level, unitsOf } from './shared'
 
 type OnlineCounts = Record<'nameList' | 'monthList', string[]> &
   Record<'countList' | 'onlineCountList' | 'rateList', Figure[]> & { provinceEmpCount: Figure } & OnlineUnits
-const ask = (url: string, params: Params) => counted<OnlineCounts>(url, params, 1_000_000)
+const ask = (url: string, params: Params) => askFigures<OnlineCounts>(url, params, 1_000_000)
 
 /** How many people were online: on the period's first day by unit, in the whole period by type of user and by month. */
 export function onLineRateStatisticsCtrl({ level }: { level: Level }) {

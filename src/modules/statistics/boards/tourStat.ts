@@ -1,6 +1,6 @@
 import { axisChart } from '@/kit/chart/charts'
 import { reportScreen } from '@/kit/report/reportScreen'
-import { counted } from '../counted'
+import { askFigures } from '../askFigures'
 import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
 import { each, gradeFilter, type Level } from './shared'
@@ -43,7 +43,7 @@ export function tourStatCtrl({ of, level }: { of: keyof typeof subjects; level: 
   const grade = gradeFilter(level)
   async function load() {
     const params = { startDateStr: period.from, endDateStr: period.to, ...grade.params() }
-    const answer = await counted<Body>(subject[level], params)
+    const answer = await askFigures<Body>(subject[level], params)
     const series = [
       { name: labels.total[level], data: each(answer.countList, members.total), color: '#4198cd' },
       { name: `${labels.done}数`, data: each(answer.countList, members.done), color: '#58bd85' },

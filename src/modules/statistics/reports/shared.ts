@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { asChoices, type Office } from '@/domain/pick/offices'
 import { type AxisChart, axisChart, figure, type Series } from '@/kit/chart/charts'
 import type { Column } from '@/kit/table/columns'
-import { counted } from '../counted'
+import { askFigures } from '../askFigures'
 
 /** A count or a rate, which comes as a number or as a text. */
 export type Figure = number | string | null
@@ -14,7 +14,7 @@ export type MapList = [names: string[], ...figures: Figure[][]]
 
 /** Sends one of the reports' requests, which all begin with "/tongji/". */
 export const tongji = <Body>(path: string, params?: Params, timeout?: number) =>
-  counted<Body>(`/tongji/${path}`, params, timeout)
+  askFigures<Body>(`/tongji/${path}`, params, timeout)
 /** The same for a request that answers with a bare list. */
 export const tongjiList = async <Row>(...asked: Parameters<typeof tongji>) => asList((await tongji(...asked)) as Row[])
 

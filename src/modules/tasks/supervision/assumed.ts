@@ -52,7 +52,3 @@ export interface Patroller {
   opuserid?: string
   opusername?: string
 }
-
-/** "杆塔 12 基"; nothing without a count. */
-export const counted = (label: string, count: Count | undefined, unit: string) =>
-  (count ?? '') === '' ? undefined : `${label} ${count} ${unit}`

@@ -7,8 +7,8 @@ import { keptDays } from '@/kit/dates/keptDays'
 import { listFilter } from '@/kit/filter/listFilter'
 import { contains, listScreen, type RowLook, serverPage } from '@/kit/list'
 import { unrefusedBare } from '@/kit/load'
-import { counted, type PatrolledGroup } from './assumed'
-import { majorItems } from './warnings'
+import type { PatrolledGroup } from './assumed'
+import { countLine, majorItems } from './warnings'
 
 declare module '@/core/locals' {
   interface Settings {
@@ -30,8 +30,8 @@ interface QueriedTower {
 const onePage = <R>(rows: R[]) => ({ rows, more: false })
 const groupLook = ({ name, lineName, lineNum, towerNum, xsNum }: PatrolledGroup): RowLook => ({
   title: name ?? lineName,
-  right: counted('已巡', xsNum, '基'),
-  lines: [counted('线路', lineNum, '条'), counted('杆塔', towerNum, '基')],
+  right: countLine('已巡', xsNum, '基'),
+  lines: [countLine('线路', lineNum, '条'), countLine('杆塔', towerNum, '基')],
 })
 
 async function loadGroups(byLine: boolean, params: Params) {

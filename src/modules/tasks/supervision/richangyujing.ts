@@ -7,10 +7,10 @@ import { beforeLeaving, goto, onNewDay, whetherShown } from '@/core/screens'
 import type { Member } from '@/domain/pick/staff'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listFilter } from '@/kit/filter/listFilter'
-import { counted as countedPages, listScreen, type RowLook, serverPage } from '@/kit/list'
-import { counted, type WarnedDetections, type WarnedLine, type WarnedTower } from './assumed'
+import { counted, listScreen, type RowLook, serverPage } from '@/kit/list'
+import type { WarnedDetections, WarnedLine, WarnedTower } from './assumed'
 import { menuOfBottom_yjCtrl } from './menuOfBottom_yj'
-import { majors, warnedTowerLook, warnedTowers } from './warnings'
+import { countLine, majors, warnedTowerLook, warnedTowers } from './warnings'
 
 declare module '@/core/context' {
   interface Context {
@@ -38,11 +38,11 @@ function comingMonths(today = new Date()) {
 }
 const lineLook = ({ lineName, count }: WarnedLine): RowLook => ({
   title: lineName,
-  right: counted('待巡', count, '基'),
+  right: countLine('待巡', count, '基'),
 })
 const detectionLook = ({ lineName, expireCount, overdueCount }: WarnedDetections): RowLook => ({
   title: lineName,
-  lines: [counted('已超期', expireCount, '项'), counted('即将到期', overdueCount, '项')],
+  lines: [countLine('已超期', expireCount, '项'), countLine('即将到期', overdueCount, '项')],
 })
 
 /** What is due on the lines of the user's team: patrols by line and then by tower, and detections. */
@@ -126,7 +126,7 @@ export function richangyujingCtrl() {
         params: { month: context.jc_month, ...lineFilter.params() },
         timeout: 15_000,
         success: '0',
-        paging: countedPages(10),
+        paging: counted(10),
       })
     },
     row(row, tab) {

@@ -10,6 +10,10 @@ export const majors = [
 /** The same kinds of patrol, as the choices of a condition. */
 export const majorItems = majors.map(({ code, label }) => ({ value: code, label }))
 
+/** "杆塔 12 基"; nothing without a count. */
+export const countLine = (label: string, count: number | string | undefined, unit: string) =>
+  (count ?? '') === '' ? undefined : `${label} ${count} ${unit}`
+
 /** The towers that are due for a professional ("1") or a specialised patrol. */
 export const warnedTowers = (major: string, params: Params) =>
   serverPage<WarnedTower>(1, {

@@ -5,8 +5,8 @@ import { spokenTime } from '@/kit/dates/format'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen, serverPage, whileFull } from '@/kit/list'
-import { counted, type TowerPatrol, type WarnedOwner, type WarnedTower } from './assumed'
-import { majorItems, majors, warnedTowerLook, warnedTowers } from './warnings'
+import type { TowerPatrol, WarnedOwner, WarnedTower } from './assumed'
+import { countLine, majorItems, majors, warnedTowerLook, warnedTowers } from './warnings'
 
 /** The kinds of teams, by their `shudihua`. */
 const teamKinds = ['专业', '属地', '群众'].map((label, value) => ({ label, value: String(value) }))
@@ -57,7 +57,7 @@ export function yujingtongjiCtrl() {
       const paging = whileFull(20, { names: ['currentPage', 'pageNum'] })
       return serverPage(pageNo, { method: 'post', url, params, success: '1', paging })
     },
-    row: owner => ({ title: owner.ownerName, right: counted('待巡', owner.count, '基'), lines: [owner.unitname] }),
+    row: owner => ({ title: owner.ownerName, right: countLine('待巡', owner.count, '基'), lines: [owner.unitname] }),
     open: owner =>
       goto('yujingtongjiOwner', { owner, startDateStr: startDateStr(), major: String(filter.params().major) }),
   })

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
   clockNow,
+  dayOrToday,
   displayDate,
   getLastDateOfMonth,
   getLastDayOfMonth,
@@ -29,6 +30,10 @@ test.each([
   [undefined, ''],
 ])('%s is written %s', (value, text) => {
   expect(timeText(value)).toBe(text)
+})
+
+test('only a missing day is today', () => {
+  expect([undefined, '2023/1/2', '2023年1月'].map(dayOrToday)).toEqual(['2024-02-05', '2023-01-02', '2023年1月'])
 })
 
 test('text that is no date reads as none', () => {

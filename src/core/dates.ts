@@ -37,7 +37,8 @@ export function dayText(value?: string | number) {
   const date = readDate(value)
   return date ? day(date) : String(value ?? '').slice(0, 10)
 }
-export const dayOrToday = (value?: string | number) => day(readDate(value) ?? new Date())
+/** Today only where there is no date. */
+export const dayOrToday = (value?: string | number) => dayText(value) || getNowDate()
 export const getLastDayOfMonth = (year: number, month: number) => new Date(year, month, 0).getDate()
 /** The last day of a month given as "2024-02", else of this one. */
 export function getLastDateOfMonth(yearMonth = getNowDate().slice(0, 7)) {

@@ -82,7 +82,7 @@ function requestsOf({ file }) {
     }),
   )
   const paths = [...ofScreen.map(source => texts.get(source)), ...imported].flatMap(
-    text => text.match(/(?<=['"`])\/\w+\/\w+/g) ?? [],
+    text => text.match(/(?<=['"`])\/\w+(\/\w+)+/g) ?? [],
   )
   return [...new Set(paths)].slice(0, 12)
 }

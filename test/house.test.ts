@@ -103,6 +103,17 @@ test('`npm run where` tells the file of each screen', () => {
   expect(rows.filter(({ file }) => file.endsWith('/screens.ts'))).toEqual([])
 })
 
+test('the docs name files that are there', () => {
+  const docs = import.meta.glob<string>('/docs/**/*.md', { query: '?raw', import: 'default', eager: true })
+  const named = Object.entries(docs).flatMap(([doc, text]) =>
+    [...text.matchAll(/[\w./-]+\.(ts|vue)\b/g)].map(([name]) => ({ doc, name })),
+  )
+  expect(named.length).toBeGreaterThan(100)
+  const isThere = (name: string) => sources.some(({ path }) => `/src/${path}`.endsWith(`/${name}`))
+  // that one is the shell's
+  expect(named.filter(({ name }) => name !== 'capacitor.config.ts' && !isThere(name))).toEqual([])
+})
+
 test('a page fills only slots that its block has: the types let any other pass, and it is not drawn', () => {
   const pages = sources.filter(({ path }) => path.endsWith('.vue'))
   const blocks = new Map(pages.map(({ path, text }) => [posix.basename(path, '.vue'), text]))

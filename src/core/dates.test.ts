@@ -1,12 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import {
   clockNow,
+  dayOrToday,
   displayDate,
   getLastDateOfMonth,
   getLastDayOfMonth,
   getNowDate,
   getNowFormatDate,
   readDate,
+  timeText,
 } from './dates'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2024, 1, 5, 9, 5, 3) }))
@@ -22,12 +24,16 @@ test.each([
   [new Date(2023, 11, 31).getTime(), '2023-12-31 00:00:00'],
   ['2023-12-31 7:08:09', '2023-12-31 07:08:09'],
   ['2023/1/2', '2023-01-02 00:00:00'],
-  // what is no date gives the current time
-  ['soon', '2024-02-05 09:05:03'],
-  ['2023-02-31', '2024-02-05 09:05:03'],
-  [Number.NaN, '2024-02-05 09:05:03'],
+  // a record without a date that can be read is not of now
+  ['2023年12月3日', '2023年12月3日'],
+  ['2023-02-31', '2023-02-31'],
+  [undefined, ''],
 ])('%s is written %s', (value, text) => {
-  expect(getNowFormatDate(value)).toBe(text)
+  expect(timeText(value)).toBe(text)
+})
+
+test('only a missing day is today', () => {
+  expect([undefined, '2023/1/2', '2023年1月'].map(dayOrToday)).toEqual(['2024-02-05', '2023-01-02', '2023年1月'])
 })
 
 test('text that is no date reads as none', () => {

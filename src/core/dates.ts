@@ -15,11 +15,13 @@ export function readDate(value: unknown): Date | undefined {
   return date.getMonth() === m - 1 ? date : undefined
 }
 
-/** The time as "yyyy-MM-dd HH:mm:ss": now, or that of a given date. */
-export function getNowFormatDate(value?: Date | string | number) {
-  const date = (value !== undefined && readDate(value)) || new Date()
-  return `${day(date)} ${clock(date)}`
+/** A time as "yyyy-MM-dd HH:mm:ss", however a server writes it. What is no date stays as it is: it is not of now. */
+export function timeText(value?: Date | string | number | null) {
+  const date = readDate(value)
+  return date ? `${day(date)} ${clock(date)}` : String(value ?? '')
 }
+/** The same for a moment that the client knows, or for now. */
+export const getNowFormatDate = (moment: Date | number = new Date()) => timeText(moment)
 /** The time of day as "HH:mm:ss". */
 export const clockNow = () => clock(new Date())
 /** Today as "yyyy-MM-dd". */
@@ -35,7 +37,8 @@ export function dayText(value?: string | number) {
   const date = readDate(value)
   return date ? day(date) : String(value ?? '').slice(0, 10)
 }
-export const dayOrToday = (value?: string | number) => day(readDate(value) ?? new Date())
+/** Today only where there is no date. */
+export const dayOrToday = (value?: string | number) => dayText(value) || getNowDate()
 export const getLastDayOfMonth = (year: number, month: number) => new Date(year, month, 0).getDate()
 /** The last day of a month given as "2024-02", else of this one. */
 export function getLastDateOfMonth(yearMonth = getNowDate().slice(0, 7)) {

@@ -1,4 +1,3 @@
-import { getNowFormatDate, readDate } from '@/core/dates'
 import { context } from '@/core/context'
 import { http } from '@/core/http'
 
@@ -28,8 +27,7 @@ export interface Sheet {
 }
 export type Time = string | number
 
-/** A time of the server as "yyyy-MM-dd HH:mm:ss"; an empty text for none. */
-export const timeText = (time?: Time) => (time && readDate(time) ? getNowFormatDate(time) : String(time ?? ''))
+export { timeText } from '@/core/dates'
 export const hasEnded = (sheet?: Pick<Sheet, 'workStatus'>) => Number(sheet?.workStatus) === 100
 
 /** The address of a picture by the path that `/JxImage/upload` has answered: it lies beside the application. */

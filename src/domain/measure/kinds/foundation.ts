@@ -1,5 +1,5 @@
 import type Big from 'big.js'
-import { getNowFormatDate } from '@/core/dates'
+import { timeText } from '@/core/dates'
 import { alert, loading } from '@/core/feedback'
 import { circuitToTake } from '@/domain/detection/sameTower'
 import { type Check, enterInto, exact, type Field, membersOf } from '@/kit/form'
@@ -267,7 +267,7 @@ export const foundation = defineOnlineKind<Foundation>('foundation', {
 })
 
 export function basicInspectDetailCtrl({ item }: { item: Foundation }): MeasureScreen<Foundation> {
-  const inspectionDate = item.inspectionDate && getNowFormatDate(item.inspectionDate)
+  const inspectionDate = item.inspectionDate && timeText(item.inspectionDate)
   const numbers = foundationValues.map(key => [key, exact(item[key])?.toFixed() ?? ''])
   const record: Foundation = { ...item, inspectionDate, ...Object.fromEntries(numbers) }
   const tower = [shown<Foundation>('lineName', '线路名称'), shown<Foundation>('towerNo', '杆塔编号')]

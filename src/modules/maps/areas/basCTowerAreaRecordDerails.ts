@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { getNowFormatDate } from '@/core/dates'
+import { timeText } from '@/core/dates'
 import { asList } from '@/core/locals'
 import { dictItems, type Items } from '@/kit/form'
 import { loadOnce } from '@/kit/load'
@@ -31,7 +31,7 @@ export function basCTowerAreaRecordDerailsCtrl(id: string) {
       ['是否告警', labelOf('yes_no', alarm) ?? '未知', String(alarm) === '1' && 'bad'],
       ['上报人', userName],
       ['上报班组', deptName],
-      ['上报时间', recordDate && getNowFormatDate(recordDate)],
+      ['上报时间', recordDate && timeText(recordDate)],
       ['描述：', remarks],
     ]
   })

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { getNowFormatDate } from '@/core/dates'
+import { timeText } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { refusedInWords } from '@/core/refusals'
@@ -104,7 +104,7 @@ export const inspected = (arrival: Arrival) =>
     ['合格数', arrival.aNum ?? arrival.anum],
     ['检验记录', arrival.jcResult],
     ['处理意见', arrival.mah],
-    ['检验时间', arrival.otime && getNowFormatDate(arrival.otime)],
+    ['检验时间', arrival.otime && timeText(arrival.otime)],
     ['检验员', arrival.operater?.name],
   ] as const
 export const countsOf = ({ rnum, pnum, anum, rNum = rnum, pNum = pnum, aNum = anum }: Arrival) =>

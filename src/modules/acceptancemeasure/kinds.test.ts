@@ -246,6 +246,13 @@ describe('earthing', () => {
     expect(form.field('jjxs').fault!(form.ctrl.record)).toBe(text)
   })
 
+  test('a stored one that has lost its coefficient is not converted anew by that of today', async () => {
+    const item = { ...last('1').record, jjxs: '' }
+    const form = await openMeasure(() => measureForm(earthing, { item, type: '2' }))
+    form.type({ remarks: '已复核' })
+    expect(await form.tap()).toBe('该杆塔没有季节系数，请先用加减按钮设置')
+  })
+
   test('a re-check is converted and judged by what holds today', async () => {
     const item = { ...last('1').record, design: '9', jjxs: '1.1', dangerId: 'd-1' }
     const open = () => openMeasure(() => measureForm(earthing, { item, type: '4' }))

@@ -234,10 +234,13 @@ export const earthing = defineKind<Earthing>('earthing', {
     fresh: noTower,
     completeStored: async (record, { purpose }) => purpose === 'recheck' && renewValues(record),
     completeForTask: record => addTowerData(record),
-    /** Asks again for what did not come; what the user has typed stays. Without signal the record waits for the rest. */
+    /**
+     * Asks again for what did not come; what the user has typed stays. Without signal the record waits for the rest. A stored
+     * one is not converted anew by what holds today.
+     */
     async prepare(record) {
-      const { towerId } = record
-      if (!towerId || (record.design && hasCoefficient(record))) return
+      const { id, towerId } = record
+      if (id || !towerId || (record.design && hasCoefficient(record))) return
       const { design = '', jjxs } = (await loading(() => unlessLost(askDzValue(towerId)))) ?? {}
       record.design ||= design
       if (!hasCoefficient(record) && hasCoefficient({ jjxs })) record.jjxs = jjxs

@@ -240,9 +240,11 @@ export const earthing = defineKind<Earthing>('earthing', {
      */
     async prepare(record) {
       const { id, towerId } = record
-      if (id || !towerId || (record.design && hasCoefficient(record))) return
-      const { design = '', jjxs } = (await loading(() => unlessLost(askDzValue(towerId)))) ?? {}
+      if (id || !towerId || (record.design && record.towerType && hasCoefficient(record))) return
+      const asked = () => Promise.all([unlessLost(askDzValue(towerId)), unlessLost(getTowerData(towerId))])
+      const [{ design = '', jjxs } = {}, structure] = await loading(asked)
       record.design ||= design
+      record.towerType ||= textOf(structure?.towerProp)
       if (!hasCoefficient(record) && hasCoefficient({ jjxs })) record.jjxs = jjxs
     },
     url: earthingSave,

@@ -178,7 +178,8 @@ export function correctionCtrl(params: CorrectionParams) {
     /** A defect has to have a photo, unless the user taps "无照片提交" (`type` 2). A hazard has to get a new one. */
     next: save.by(async (type?: '2') => {
       const hasPhoto = photos.photos.length > 0
-      const hasNewPhoto = hasNewPhotoSent || photos.photos.some(photo => !photo.stored)
+      // what has been tried once had one
+      const hasNewPhoto = hasNewPhotoSent || !!draft.unsent || photos.photos.some(photo => !photo.stored)
       const isEnough = isHazard ? hasPhoto && hasNewPhoto : hasPhoto
       if (entry.complete({ enoughPhotos: type === '2' || isEnough })) await save()
     }),

@@ -44,6 +44,7 @@ test.each<[string, { photos?: object[]; params?: Record<string, string> }, boole
 const repairOf = (towerNo: string) => ({ id: 'wt-1', taskName: '月度消缺', defects: [{ lineName: '泉东线', towerNo }] })
 test.each<[string, Record<string, string>, object?]>([
   ['一处塔基积水', { tower: '泉东线003号(12米)', content: '一处塔基积水' }],
+  ['基础护坡裂', { qtRemarks: '基础护坡裂' }],
   ['泉东线003号(12米)', { tower: '泉东线003号(12米)' }],
   ['泉东线 003', { workTeams: 'o-1' }, repairOf('003')],
 ])('the home tells a record from another of the same minute by %s', async (words, entered, item) => {

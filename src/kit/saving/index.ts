@@ -1,8 +1,8 @@
 // What keeps and saves a record.
-export * from '@/kit/draft/keepEntered'
-export * from '@/kit/draft/keptDraft'
-export * from '@/kit/draft/keptPaper'
-export * from '@/kit/draft/recordDraft'
+export * from './keepEntered'
+export * from './keptDraft'
+export * from './keptPaper'
+export * from './recordDraft'
 export * from './attempts'
 export * from './lookUps'
 export * from './saving'

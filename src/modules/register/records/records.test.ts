@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { recordsBegun } from '@/domain/local/waiting'
-import { draftsNamed } from '@/kit/draft/keptDraft'
+import { draftsNamed } from '@/kit/saving/keptDraft'
 import { recordOf, records, statuses } from '../../../../demo/register/store'
 import { addDanger } from '../../../../demo/risk/risk'
 import {

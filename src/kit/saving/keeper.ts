@@ -6,9 +6,9 @@ import { makeId } from '@/core/ids'
 import { onNewDay, onReconnected, onResumed, onShown, openedFor, type Resumed } from '@/core/screens'
 import { unexpected } from '@/core/unexpected'
 import { sortedJson } from '@/kit/form/compare'
-import { answeredLater, awaitedBy, savedIds } from '@/kit/saving/attempts'
 import { type draftFiles, filesIn } from '@/kit/photos/draftFiles'
 import { said } from '@/kit/form/enteredForm'
+import { answeredLater, awaitedBy, savedIds } from './attempts'
 import {
   type Attempt,
   draftsAside,

@@ -1,5 +1,5 @@
 import type { Aside } from '@/core/screens'
-import { openDraft } from '@/kit/draft/keptDraft'
+import { openDraft } from '@/kit/saving/keptDraft'
 
 /** Shows several records in the list of the unsent ones. That names them by their towers, of which the kit knows nothing. */
 let choose: (names: string[]) => unknown

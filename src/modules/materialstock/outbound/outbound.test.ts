@@ -19,7 +19,7 @@ import {
 import { beforeEach, expect, test, vi } from 'vitest'
 import { gotoNamed, stack, type StateName } from '@/core/screens'
 import { formsLeft } from '@/domain/local/waiting'
-import { draftsNamed } from '@/kit/draft/keptDraft'
+import { draftsNamed } from '@/kit/saving/keptDraft'
 import { code, issue, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
 import { refusal } from '../../../../demo/refusals'
 import { endClient, open as openForm } from '../../../../test/forms'

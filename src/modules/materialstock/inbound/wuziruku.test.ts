@@ -24,7 +24,7 @@ import {
   toasts,
   unconfirmed,
 } from '../../../../test/client'
-import { goto } from '@/core/screens'
+import { goto, newLife } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
 import { bfrkCtrl } from './bfrk'
@@ -234,6 +234,18 @@ test('attachments follow only a booked inbound, and one whose answer got lost is
   expect(stock(client.world).units).toHaveLength(before + 2)
   expect(askedAll('GET /Material/saveCodeRelation')).toEqual([])
   expect(attached(client.world)).toMatchObject([{ wzIds: 'wz-damper,wz-damper,', aName: 'a.jpg,', dFlag: '0' }])
+})
+
+test('who puts an inbound aside reads of it when he opens the next one', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 36)
+  await complete(ctrl)
+  answer('POST /Material/saveRuku', silence)
+  await expect(ctrl.save()).rejects.toThrow()
+  await tapSheet('先做别的')
+  const life = newLife()
+  const { draft } = await opened(() => wuzirukuCtrl({}), life)
+  expect([draft.form.rows, life.aside.value.length]).toEqual([[], 1])
 })
 
 test('items that come back are known to be in store after a lost answer, and their attachments follow', async () => {

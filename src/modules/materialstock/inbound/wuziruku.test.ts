@@ -248,9 +248,17 @@ test('who puts an inbound aside reads of it when he opens the next one', async (
   expect([draft.form.rows, life.aside.value.length]).toEqual([[], 1])
 })
 
-test('items that come back are known to be in store after a lost answer, and their attachments follow', async () => {
-  const first = await open({}, '扫码入库')
-  await scan(first, 31, 20)
+test.each([
+  ['that come back', '扫码入库', [31, 20]],
+  ['that were bought', '扫码入库', [36, 37]],
+  ['with new labels', '贴码入库', [41, 42]],
+])('items %s are known to be in store after a lost answer, and their attachments follow', async (_, way, serials) => {
+  const first = await open({}, way)
+  first.chosen.id = 'wz-belt'
+  for (const serial of serials) {
+    await scan(first, serial)
+    if (way === '贴码入库') await first.addWzNum()
+  }
   await first.draft.photos.put(localFile('a.jpg'))
   await complete(first)
   loseAnswers('POST /Material/saveRuku')
@@ -265,8 +273,10 @@ test('items that come back are known to be in store after a lost answer, and the
 
 test('who comes back to a line that lacks less by now is still asked about his save without an answer', async () => {
   receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 3
-  const ctrl = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 3 } }, '扫码入库')
-  await scan(ctrl, 36, 37)
+  const ctrl = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 3 } }, '无码入库')
+  ctrl.chosen.id = 'wz-clamp'
+  await ctrl.addWzNum()
+  await ctrl.addWzNum()
   await complete(ctrl)
   failOver()
   await expect(ctrl.save()).rejects.toThrow()
@@ -623,8 +633,10 @@ test('an item of the application that could not be looked up is brought by anoth
 })
 
 test('the photos of an inbound that filled its receipt, and whose answer got lost, are recorded later', async () => {
-  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
-  await scan(ctrl, 36, 37)
+  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '无码入库')
+  ctrl.chosen.id = 'wz-clamp'
+  await ctrl.addWzNum()
+  await ctrl.addWzNum()
   await ctrl.draft.photos.put(localFile('a.jpg'))
   await complete(ctrl)
   receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 2

@@ -2,7 +2,9 @@ import { uriText } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { toast } from '@/core/feedback'
 import { http, httpBare, toldAs } from '@/core/http'
+import { towers } from '@/domain/local/towers'
 import { dictionaries, membersOf, textOf } from '@/kit/form'
+import { orOnPhone } from '@/kit/load'
 import type { Detection } from '../frame/formTable'
 import { storedRecord } from '../frame/storedRecord'
 import type { Circuit } from '@/domain/detection/sameTower'
@@ -52,17 +54,25 @@ export const earthingDict = dictionaries(
 
 export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${family}/formForClresistance`, id)
 
-/** The tower's design value; empty when the server has none. */
-export async function getSjdz(towerId: string) {
-  const asked = httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
-  const body = await asked.catch(toldAs(() => toast('设计电阻值获取失败，请手动填写')))
-  return typeof body === 'object' ? '' : textOf(body)
-}
-export async function getTerrain(id: string) {
-  type TowerData = { bCTower?: { towerLandform?: string } } | undefined
-  const { t } = await http<TowerData>({ method: 'post', url: '/appTowerModify/getTowerData', params: { id } })
-  return t?.bCTower?.towerLandform ?? ''
-}
+/** The tower's design value; empty when the server has none. Without signal it is that of the downloaded tower. */
+export const getSjdz = (towerId: string) =>
+  orOnPhone(
+    async () => {
+      const asked = httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
+      const body = await asked.catch(toldAs(() => toast('设计电阻值获取失败，请手动填写')))
+      return typeof body === 'object' ? '' : textOf(body)
+    },
+    async () => (await towers.one({ id: towerId }))?.jd_dz || undefined,
+  )
+export const getTerrain = (id: string) =>
+  orOnPhone(
+    async () => {
+      type TowerData = { bCTower?: { towerLandform?: string } } | undefined
+      const { t } = await http<TowerData>({ method: 'post', url: '/appTowerModify/getTowerData', params: { id } })
+      return t?.bCTower?.towerLandform ?? ''
+    },
+    async () => (await towers.one({ id }))?.tower_landform || undefined,
+  )
 
 /** What every step saves of its measurement; the server decodes these texts once more. */
 export const measured = (record: Earthing) => ({

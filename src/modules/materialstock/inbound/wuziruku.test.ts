@@ -289,6 +289,13 @@ test('who comes back to a line that lacks less by now is still asked about his s
   expect(shownScreen()?.name).toBe('rksqdmx')
 })
 
+test('an inbound that is gone on with asks for no more than its line still lacks', async () => {
+  const params = { rkType: '01', rksqInfo: clamps }
+  await scan(await open(params, '扫码入库'), 36)
+  receiptLine(client.world, 'rk-1', 'wz-clamp')!.pNum = 1
+  expect((await open(params)).progress.value).toBe('悬垂线夹：待入库 1，已添加 1')
+})
+
 test('what a colleague has taken in for the same line meanwhile is not booked once more', async () => {
   const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
   await scan(ctrl, 36, 37)

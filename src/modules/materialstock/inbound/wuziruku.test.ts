@@ -25,6 +25,7 @@ import {
   unconfirmed,
 } from '../../../../test/client'
 import { goto, newLife } from '@/core/screens'
+import { chooseFormLeft, formsBegun } from '@/domain/local/waiting'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
 import { bfrkCtrl } from './bfrk'
@@ -246,6 +247,12 @@ test('who puts an inbound aside reads of it when he opens the next one', async (
   const life = newLife()
   const { draft } = await opened(() => wuzirukuCtrl({}), life)
   expect([draft.form.rows, life.aside.value.length]).toEqual([[], 1])
+})
+
+test('an inbound is listed among the unsent records by its goods', async () => {
+  await scan(await open({}, '扫码入库'), 36)
+  void chooseFormLeft(formsBegun())
+  expect(sheet()).toEqual([expect.stringContaining('悬垂线夹')])
 })
 
 test.each([

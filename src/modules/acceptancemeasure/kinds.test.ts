@@ -255,6 +255,18 @@ describe('earthing', () => {
     expect(await form.tap()).toBe('该杆塔没有季节系数，请先用加减按钮设置')
   })
 
+  test('a stored one that is put to another tower without signal waits for the values of that', async () => {
+    const form = await openMeasure(() => measureForm(earthing, { item: last('1').record, type: '2' }))
+    const requests = ['GET /olvuLineResistance/getDsjBytowerId', 'POST /olvuTowerSlant/getTowerData']
+    for (const request of requests) answer(request, silence)
+    await form.choose('towerId', '004')
+    expect([await form.tap(), sheet()?.[0]]).toEqual([undefined, '再次提交'])
+    for (const request of requests) answer(request)
+    await tapSheet('再次提交')
+    expect(question()?.text).toMatch(/^测量记录为/)
+    expect(form.shows('towerType', 'design', 'jjxs')).toEqual(['2', '15', '1.4'])
+  })
+
   test('a re-check is converted and judged by what holds today', async () => {
     const item = { ...last('1').record, design: '9', jjxs: '1.1', dangerId: 'd-1' }
     const open = () => openMeasure(() => measureForm(earthing, { item, type: '4' }))

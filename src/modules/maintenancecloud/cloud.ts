@@ -47,8 +47,8 @@ export function onCloud(path?: string, base?: string) {
 export const cloudAsk = <T, More = object>(name: string, params?: Params, quiet?: boolean) =>
   httpBare<CloudAnswer<T> & More>({ method: 'post', ...cloudPath(name), params, timeout: 5000, quiet })
 /** What a request brings; nothing when the cloud refuses. */
-export async function cloudRead<T>(name: string, params?: Params) {
-  const answer = await cloudAsk<T>(name, params)
+export async function cloudRead<T>(name: string, params?: Params, quiet?: boolean) {
+  const answer = await cloudAsk<T>(name, params, quiet)
   return succeeded(answer) ? payload(answer) : undefined
 }
 

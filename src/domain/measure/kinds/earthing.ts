@@ -3,7 +3,7 @@ import { httpBare, tellFailed } from '@/core/http'
 import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
 import { type Circuit, circuitToTake } from '@/domain/detection/sameTower'
 import type { LocalTower } from '@/domain/local/towers'
-import { type Check, enterInto, exact, type Field, fixed, membersOf, textOf } from '@/kit/form'
+import { type Check, enterInto, exact, type Field, fixed, membersOf, noteOf, textOf } from '@/kit/form'
 import { orNothing, unlessLost } from '@/kit/load'
 import { earthingSave } from '../assumed'
 import { defineKind } from '../definition'
@@ -236,11 +236,12 @@ export const earthing = defineKind<Earthing>('earthing', {
     completeForTask: record => addTowerData(record),
     /**
      * Asks again for what did not come; what the user has typed stays. Without signal the record waits for the rest. A stored
-     * one is not converted anew by what holds today.
+     * one is not converted anew by what holds today, unless he has put it to another tower.
      */
     async prepare(record) {
       const { id, towerId } = record
-      if (id || !towerId || (record.design && record.towerType && hasCoefficient(record))) return
+      const isAtItsTower = !!id && !noteOf(record, 'towerId')
+      if (isAtItsTower || !towerId || (record.design && record.towerType && hasCoefficient(record))) return
       const asked = () => Promise.all([unlessLost(askDzValue(towerId)), unlessLost(getTowerData(towerId))])
       const [{ design = '', jjxs } = {}, structure] = await loading(asked)
       record.design ||= design

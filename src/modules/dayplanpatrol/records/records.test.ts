@@ -229,7 +229,7 @@ test.each([
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toMatchObject([{ FXBX: 'symptom' }])
   // the visit has not told its grade
   const atTower = openProblems(client.world).hazards.filter(({ id }) => id === 'p1')
-  expect(atTower).toMatchObject([{ hazardLevel: '3' }])
+  expect(atTower).toMatchObject([{ hazardLevel: '1' }])
   expect(recordFiles(client.world).filter(file => file.opid === 'p1')).toHaveLength(1)
   expect([await visits.count({ remark: null }), await dangerRecords.count()]).toEqual([0, 0])
   expect(client.files.size).toBe(0)

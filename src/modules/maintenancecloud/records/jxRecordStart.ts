@@ -238,7 +238,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
    * on the screen: he can pass it on.
    */
   async function isUnderway() {
-    if (!(await endedMeanwhile({ ...item, recordStatus: statuses.started }))) return true
+    if (!(await endedMeanwhile(item))) return true
     void offerToClear()
     return false
   }

@@ -250,6 +250,16 @@ test('who is refused because a colleague was quicker goes back to what still wai
   expect([toasts(), shownScreen()?.name]).toEqual([['该记录已被处理'], 'backLog'])
 })
 
+test('who is refused reads why, and not that the to-dos could not be read again', async () => {
+  const { decide } = await open('order', { planId: 'cloud-order-1' })
+  answer('POST /plantask/app/backLogNew/planWorkTaskAudit', () => {
+    answer('GET /plantask/app/backLogNew/findBackLogList', silence)
+    return { status: '1', flag: '该记录已被处理' }
+  })
+  await decide('1')
+  expect([toasts(), shownScreen()?.name]).toEqual([['该记录已被处理'], 'newYearDetail'])
+})
+
 test('a refused decision stays as it was, and says why; a blank is an opinion', async () => {
   const { decide, form } = await open('week', { planId: 'Week-1' })
   answer('POST /plantask/app/backLogNew/planWeekAudit', () => ({ status: '1', flag: '无权审核' }))

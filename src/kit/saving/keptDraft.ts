@@ -37,7 +37,7 @@ export interface Attempt extends Moment {
   args: unknown[]
   /** What the look-up compares with the server's rows; see `LookUp`. */
   sent?: unknown
-  /** What `arrived` in saving.ts is given, once the record is known to be on the server. */
+  /** What `arrived` in savingOptions.ts is given, once the record is known to be on the server. */
   note?: unknown
   /** What was decided, in the user's words ("驳回"). */
   decision?: string

@@ -30,7 +30,7 @@ interface CardDraft<F, S, P> {
   save: (json: object) => Stored
   /** Whether the card can be sent as it stands; where not, the user has been told. */
   isComplete: () => boolean | Promise<boolean>
-  /** As in saving.ts. */
+  /** As in savingOptions.ts. */
   already?: () => Promise<string | false>
   /** The signatures that the stored card has. */
   signatures: () => string[]

@@ -2,7 +2,7 @@ import { code, issue, labelText, stock, unitByCode } from '../../../../demo/mate
 import { client, shownScreen } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { road, type Road } from '../../../../test/roads'
-import { inDoubt } from '@/kit/saving/attempts'
+import { inDoubt } from '@/kit/saving/inDoubt'
 import { cargoCkCtrl, materialCkCtrl, subCkCtrl } from './byLine'
 import type { OutboundScreen } from './outbound'
 import { quickCkCtrl, quickCkListCtrl } from './quick'

@@ -173,7 +173,7 @@ const atWork = 1_000_000
 export const dispatches = ref(0)
 
 interface Dispatch {
-  /** These are as in saving.ts. */
+  /** These are as in savingOptions.ts. */
   already?: (url: string, params: Params) => Promise<string | false>
   prepare?: () => Promise<boolean>
   lookUp?: LookUp<[url: string, params: Params], any>

@@ -1,12 +1,12 @@
 import { makeId } from '@/core/ids'
 import type { Resumed } from '@/core/screens'
-import { answeredLater, awaitedBy } from './attempts'
+import { answeredLater, awaitedBy } from './inDoubt'
 import { type Attempt, type Moment, momentOf, thisMoment } from './keptDraft'
 
 /** A record that is being written. With `Resumed` it has the day of an earlier draft that has come back. */
 export interface Written extends Resumed {
   id: string
-  /** What went out and got no answer. `saving.ts` writes it. */
+  /** What went out and got no answer. */
   attempt?: Attempt
   /** Its first try, which did not get through: it is among the unsent ones. */
   unsent?: Moment
@@ -20,10 +20,10 @@ export const anew = () => ({ ...untouched, id: makeId() })
 export const newRecord = () => ({ ...anew(), discard: async () => {} })
 
 /** How far the record has come on its way to the server: `saving` says it, and `keep` writes that down with the record. */
-export const triesOf = (record: Written, keep: () => unknown) => ({
+export const progressOf = (record: Written, keep: () => unknown) => ({
   /** What has gone out of it, and got no answer. */
   attempt: () => record.attempt,
-  /** Nothing, once it is known what has become of that. */
+  /** Writes down the `attempt`: nothing, once it is known what has become of it. */
   note(attempt?: Attempt) {
     record.attempt = attempt
     return keep()

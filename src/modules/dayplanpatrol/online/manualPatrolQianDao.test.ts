@@ -246,6 +246,17 @@ describe('the check-out', () => {
     expect([shots, client.files.has(`file:///data/shot-${taken}.jpg`)]).toEqual([taken, false])
   })
 
+  test('with a photo that has arrived without its answer ends once he has read that it failed', async () => {
+    client.world.settings.patrol_app_out = { value: '1' }
+    const page = await checkedIn(corridor)
+    loseAnswers(outUrl)
+    await settled(page.out.run())
+    expect(page.finished()).toBe(false)
+    expect(await tapQuestion('确定')).toBe('网络不稳定，请重新签退!')
+    await settled()
+    expect([page.finished(), toasts().at(-1), question()]).toEqual([true, '签退成功！', undefined])
+  })
+
   test('does not go without its photo when the setting cannot be had', async () => {
     const getSetting = answers.main['GET /getAppSetting']
     answer('GET /getAppSetting', (...call) => (call[0].code === 'patrol_app_out' ? silence() : getSetting(...call)))

@@ -227,9 +227,9 @@ test.each([
   await through((next ?? send.visits)())
   expect(askedAll(own).at(-1)?.params).toMatchObject({ id: 'p1', ...whole, fxlx: 'type' })
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toMatchObject([{ FXBX: 'symptom' }])
-  // the visit has not told its grade
+  // the visit has not told its grade: 危急, which is 一级 in the register
   const atTower = openProblems(client.world).hazards.filter(({ id }) => id === 'p1')
-  expect(atTower).toMatchObject([{ hazardLevel: '3' }])
+  expect(atTower).toMatchObject([{ hazardLevel: '1' }])
   expect(recordFiles(client.world).filter(file => file.opid === 'p1')).toHaveLength(1)
   expect([await visits.count({ remark: null }), await dangerRecords.count()]).toEqual([0, 0])
   expect(client.files.size).toBe(0)

@@ -4,7 +4,7 @@ import { account, context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
 import { lifeKey, newLife } from '@/core/screens'
-import { openScreen, settled, sheet, shownScreen, signIn } from '../../../test/client'
+import { openScreen, settled, sheet, shownScreen, signIn, tapQuestion, tapSheet } from '../../../test/client'
 import { draftsAside, putDraftAside, writeDraft } from '@/kit/saving/keptDraft'
 import Screen from '@/kit/screen/Screen.vue'
 import { flights } from './flights'
@@ -72,7 +72,13 @@ test('of several records that he has put aside in a form the user chooses one', 
   createApp(Screen, { title: '随手记添加' }).provide(lifeKey, life).mount(page)
   page.querySelector<HTMLElement>('.line-note button')!.click()
   await settled()
-  expect(sheet()).toEqual([expect.stringContaining('基础护坡裂'), expect.stringContaining('塔旁堆土')])
+  const [first, second] = sheet()!
+  expect([first, second]).toEqual([expect.stringContaining('基础护坡裂'), expect.stringContaining('塔旁堆土')])
+  await tapSheet(first)
+  await tapSheet('删除')
+  await tapQuestion('删除')
+  await settled()
+  expect(page.textContent).toContain('1条记录还没有提交完')
 })
 
 test('who comes back from the upload does not read that his offline records still wait', async () => {

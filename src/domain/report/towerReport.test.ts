@@ -55,3 +55,17 @@ test('who puts the tower of a report right from the office finds those around it
   await tapSheet('220kV泉东线002号杆塔')
   expect(draft.form.tower?.id).toBe('l-qd-002')
 })
+
+test('without signal the downloaded towers around the phone are offered, also where there are none around the photo', async () => {
+  signIn('liwei')
+  const { latitude, lontitude } = await getPosition()
+  const place = { latitude_gps: String(latitude), longitude_gps: String(lontitude) }
+  await qavdb.transaction([towers.insert({ id: 't-3', tower_name: '泉东线003', line_id: 'l-qd', ...place })])
+  const at = { latitude: Number(latitude) + 1, lontitude }
+  draft.photos.photos = [{ file: 'a.jpg', preview: '', at } as unknown as Photo]
+  context.lastPosition = { latitude, lontitude }
+  client.network = 'none'
+  void (await open()).chooseTower()
+  await tapSheet('泉东线003')
+  expect(draft.form.tower?.id).toBe('t-3')
+})

@@ -6,10 +6,11 @@ import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import { back, openedFor } from '@/core/screens'
 import type { Classification } from '@/domain/classification/riskLibrary'
-import { nearTowers, towersAround, towersNear } from '@/domain/towers/nearChoice'
+import { asTower, storedTowersNear } from '@/domain/local/towers'
+import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
 import { byUser } from '@/kit/form'
-import { loadOnce, orLastFound, orNothing } from '@/kit/load'
+import { loadOnce, orLastFound, orNothing, orOnPhone } from '@/kit/load'
 import type { PhotoListOf } from '@/kit/photos'
 import { pickOne } from '@/kit/pick/pickRows'
 import { offerNewPhotos } from './photosOfOther'
@@ -82,8 +83,16 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     await draft.ready()
     const made = placeOfPhoto()
     const places = made && !isNear(made, at) ? [made, at] : [at]
-    const found = await Promise.all(places.map(place => towersAround(place, () => towersNear(place, near))))
-    return [...new Map(found.flat().map(tower => [tower.id, tower])).values()]
+    async function around(search: (place: Position) => Promise<Tower[]>) {
+      const found = await Promise.all(places.map(search))
+      return [...new Map(found.flat().map(tower => [tower.id, tower])).values()]
+    }
+    // without signal the phone may know the towers of one place only
+    const known = async (place: Position) => (await storedTowersNear(place)).map(asTower)
+    return orOnPhone(
+      () => around(place => towersNear(place, near)),
+      () => around(known),
+    )
   }
   let lastFix: Position | undefined
   const state = reactive({

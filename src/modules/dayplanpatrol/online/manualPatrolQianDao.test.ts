@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { getNowFormatDate } from '@/core/dates'
 import { outbox, sendWaiting } from '@/core/outbox'
-import { goto } from '@/core/screens'
+import { goto, reconnections } from '@/core/screens'
 import { answers } from '../../../../demo'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
 import { openProblems } from '../../../../demo/risk/openProblems'
@@ -244,6 +244,30 @@ describe('the check-out', () => {
     expect(askedAll(outUrl)[1]).toMatchObject({ params: { paizhaoFlag: '1', dayTaskId: corridor }, files: [{}] })
     expect(toasts().at(-1)).toBe('签退成功！')
     expect([shots, client.files.has(`file:///data/shot-${taken}.jpg`)]).toEqual([taken, false])
+  })
+
+  test('with a photo that has arrived without its answer ends once he has read that it failed', async () => {
+    client.world.settings.patrol_app_out = { value: '1' }
+    const page = await checkedIn(corridor)
+    loseAnswers(outUrl)
+    await settled(page.out.run())
+    expect(page.finished()).toBe(false)
+    expect(await tapQuestion('确定')).toBe('网络不稳定，请重新签退!')
+    await settled()
+    expect([page.finished(), toasts().at(-1), question()]).toEqual([true, '签退成功！', undefined])
+  })
+
+  test('counts once, however often the signal comes back while the user reads what is missing', async () => {
+    const page = await checkedIn(corridor)
+    const list = 'GET /xunshi/getOlvuJobOpList'
+    loseAnswers(outUrl, () => (answer(list, silence), silence()))
+    await settled(page.out.run().catch(() => {}))
+    answer(list)
+    page.state.remark = '塔基有积水'
+    for (let times = 0; times < 2; times++) await settled(reconnections.tell())
+    expect(await tapQuestion('确定')).toContain('不含此后修改的备注')
+    await settled()
+    expect(shownScreen()!.params.item).toMatchObject({ id: corridor, cTowerNums: 1 })
   })
 
   test('does not go without its photo when the setting cannot be had', async () => {

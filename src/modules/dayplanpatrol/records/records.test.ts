@@ -227,7 +227,7 @@ test.each([
   await through((next ?? send.visits)())
   expect(askedAll(own).at(-1)?.params).toMatchObject({ id: 'p1', ...whole, fxlx: 'type' })
   expect(dangers(client.world).filter(({ id }) => id === 'p1')).toMatchObject([{ FXBX: 'symptom' }])
-  // the visit has not told its grade
+  // the visit has not told its grade: 危急, which is 一级 in the register
   const atTower = openProblems(client.world).hazards.filter(({ id }) => id === 'p1')
   expect(atTower).toMatchObject([{ hazardLevel: '1' }])
   expect(recordFiles(client.world).filter(file => file.opid === 'p1')).toHaveLength(1)

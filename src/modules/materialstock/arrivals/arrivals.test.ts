@@ -116,18 +116,21 @@ test("an edited arrival goes without the server's copies, and a refusal keeps th
   expect(shownScreen()?.name).toBe('dhysAdd')
 })
 
-test('a correction that has arrived unanswered does not take back what is signed since', async () => {
-  const [save, detail] = ['POST /Material/saveDhys', 'POST /Material/infoDhys']
-  const ctrl = await editing()
-  enterInto(ctrl.form, { leader: '韩梅' })
-  const answered = client.answers[detail]
-  loseAnswers(save, () => (answer(detail, silence), silence()))
-  await settled(ctrl.save().catch(() => {}))
-  answer(detail, answered)
-  arrivals(client.world)[0].pFlag = '02'
-  await tapSheet('再查一次')
-  expect([question()?.text, askedAll(save).length]).toEqual(['添加到货验收记录记录成功', 1])
-})
+test.each<Arrival & { oTime?: string }>([{ leader: '韩梅' }, { oTime: '2026-03-04 08:30' }, { rNum: '12.50' }])(
+  'a correction that has arrived unanswered does not take back what is signed since: %j',
+  async values => {
+    const [save, detail] = ['POST /Material/saveDhys', 'POST /Material/infoDhys']
+    const ctrl = await editing()
+    enterInto(ctrl.form, values)
+    const answered = client.answers[detail]
+    loseAnswers(save, () => (answer(detail, silence), silence()))
+    await settled(ctrl.save().catch(() => {}))
+    answer(detail, answered)
+    arrivals(client.world)[0].pFlag = '02'
+    await tapSheet('再查一次')
+    expect([question()?.text, askedAll(save).length]).toEqual(['添加到货验收记录记录成功', 1])
+  },
+)
 
 test('the inspector signs from the record, and the head from a message', async () => {
   const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))

@@ -1,4 +1,4 @@
-import { alert, loading, notice } from '@/core/feedback'
+import { alert, confirm, loading, notice } from '@/core/feedback'
 import { http } from '@/core/http'
 import { groupsOf } from '@/domain/local/towerGroups'
 import { towers } from '@/domain/local/towers'
@@ -27,21 +27,9 @@ export const noCircuit: Circuit = {
   supperLineName: '',
 }
 
-/**
- * The phone only knows which towers carry a secondary circuit: who measures there without signal would be refused in the
- * evening. All else is asked once more before the save.
- */
-async function secondaryOnPhone(towerId = ''): Promise<CircuitAnswer | undefined> {
-  const [[main] = []] = await groupsOf(towerId)
-  if (!main || main === towerId) return undefined
-  return { ttFlag: 'Supple', LineName: (await towers.one({ id: main }))?.line_name }
-}
-export function askCircuit(towerId?: string) {
-  const request = { method: 'get', url: '/olvuDetectionJcky/getTTSHMsg', params: { towerId } } as const
-  return orOnPhone(
-    async () => (await loading(() => http<CircuitAnswer | undefined>(request))).t,
-    () => secondaryOnPhone(towerId),
-  )
+export async function askCircuit(towerId?: string) {
+  const url = '/olvuDetectionJcky/getTTSHMsg'
+  return (await loading(() => http<CircuitAnswer | undefined>({ method: 'get', url, params: { towerId } }))).t
 }
 /** Only the main circuit's tower names its partner. */
 export function circuitOf(answer: CircuitAnswer): Circuit {
@@ -50,18 +38,35 @@ export function circuitOf(answer: CircuitAnswer): Circuit {
   return { isSameTower: '1', isSameTowerName: '是', supperTowerId, supperTowerNo, supperLineId, supperLineName }
 }
 
+interface Check {
+  taken: boolean
+  circuit: Circuit
+}
+const refused: Check = { taken: false, circuit: noCircuit }
 /**
  * Where two circuits share a tower, a record is made on the main one only: the other's tower is not `taken`, and the
  * user is told. Nothing when the server does not say.
  */
-export async function checkCircuit(towerId?: string): Promise<{ taken: boolean; circuit: Circuit } | undefined> {
+export async function checkCircuit(towerId?: string): Promise<Check | undefined> {
   const t = await askCircuit(towerId)
   if (!t) return
   if (t.ttFlag === 'Supple') {
     void alert('同塔双回', `该杆塔号存在同塔双回，是主线【${t.LineName ?? ''}】对应的辅线杆塔，不允许添加！`)
-    return { taken: false, circuit: noCircuit }
+    return refused
   }
   return { taken: true, circuit: circuitOf(t) }
+}
+/**
+ * Without signal the phone may know that a tower carries a secondary circuit: who measures there would be refused in the
+ * evening. The tower may have changed since its download, so he has the last word. Nothing where he goes on.
+ */
+async function refusedByUser(towerId = '') {
+  const groups = await groupsOf(towerId)
+  if (!groups.length || groups.some(([main]) => main === towerId)) return undefined
+  const line = (await towers.one({ id: groups[0][0] }))?.line_name ?? ''
+  const text = `按手机中的数据，该杆塔是主线【${line}】对应的辅线杆塔，在此检测的记录可能无法提交。`
+  const goesOn = await confirm('同塔双回', text, { ok: '仍要添加', cancel: '重新选择' })
+  return goesOn ? undefined : refused
 }
 
 /**
@@ -78,7 +83,7 @@ export async function circuitToTake(towerId?: string, advice = '请按线路选�
 export const circuitIfKnown = (towerId?: string) =>
   orOnPhone(
     () => circuitToTake(towerId),
-    async () => noCircuit,
+    async () => !(await refusedByUser(towerId)) && noCircuit,
   )
 
 /**
@@ -91,7 +96,8 @@ export async function checkTower<R extends { towerId?: string; towerNo?: string 
   asMembers: (circuit: Circuit) => object = circuit => circuit,
 ) {
   const { towerId } = record
-  const check = towerId ? await checkCircuit(towerId) : undefined
+  const ask = () => checkCircuit(towerId)
+  const check = towerId ? await (earlier ? ask() : orOnPhone(ask, () => refusedByUser(towerId))) : undefined
   if (!check || record.towerId !== towerId) return true
   Object.assign(record, asMembers(check.circuit))
   if (!check.taken && !earlier) Object.assign(record, { towerId: '', towerNo: '' })

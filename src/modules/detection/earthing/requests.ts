@@ -62,12 +62,11 @@ export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${fami
 export const getSjdz = (towerId: string) =>
   orOnPhone(
     async () => {
-      const asked = httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
-      const body = await asked.catch(toldAs(() => toast('设计电阻值获取失败，请手动填写')))
+      const body = await httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
       return typeof body === 'object' ? '' : textOf(body)
     },
     async () => (await towers.one({ id: towerId }))?.jd_dz || undefined,
-  )
+  ).catch(toldAs(() => toast('设计电阻值获取失败，请手动填写')))
 export const getTerrain = (id: string) =>
   orOnPhone(
     async () => {

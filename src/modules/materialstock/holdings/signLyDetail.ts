@@ -10,7 +10,7 @@ import { passes, showsTheSame } from '@/kit/form'
 import { loadOnce, orNothing } from '@/kit/load'
 import { requisitionLines } from '../outbound/assumed'
 import { saveLySign } from './assumed'
-import { issuedPage, signStatus } from './requests'
+import { issuedPage, listedHoldings, mine, signStatus } from './requests'
 
 /** A line as it is signed for. */
 export interface IssuedLine extends StoredLine {
@@ -26,6 +26,9 @@ async function issuedAmounts(id: string) {
   return (lineId: string) => amounts(lineId).reduce((sum, amount) => sum + amount, 0)
 }
 
+/** What the user holds now. Nothing where the store does not say. */
+const held = async () => (await orNothing(listedHoldings(mine())))?.rows?.map(({ id }) => id)
+
 /** The applicant signs for what the store has issued; from then on he holds it. */
 export function signLyDetailCtrl(id: string) {
   const lines = ref<IssuedLine[]>([])
@@ -37,19 +40,27 @@ export function signLyDetailCtrl(id: string) {
     lines.value = (stored ?? []).map(line => ({ ...line, ckNum: issued?.(line.id) }))
     return !!stored
   }
+  /** What he has held right before he signed. */
+  let heldBefore: Awaited<ReturnType<typeof held>>
   const save = keepEntered({ signature }).saving({
     isComplete: () => passes([[!signature.value, '签名不能为空！']], 'alert'),
     // the store may have issued more since: nobody signs for what he has not read
-    prepare: () => showsTheSame(() => lines.value.map(({ id, ckNum }) => [id, ckNum]), load),
+    async prepare() {
+      heldBefore = await held()
+      return showsTheSame(() => lines.value.map(({ id, ckNum }) => [id, ckNum]), load)
+    },
     send: () => materialSave(saveLySign(id, signature.value), { success: '0' }),
     lookUp: stepTaken({
       // whoever signs holds the material: a second signature would give it to two people
       asksFirst: true,
+      sent: () => heldBefore,
       from: () => signStatus.waiting,
-      // without `by`: another may have signed for the applicant, and the list does not say who
-      async now() {
+      // without `by`: another may have signed for the applicant, and would hold the material
+      async now(before) {
         const record = (await issuedPage()).rows?.find(row => row.id === id)
-        return record && { record, at: record.signStatus }
+        const isOwn =
+          record?.signStatus === signStatus.signed && !!before && (await held())?.some(one => !before.includes(one))
+        return record && { record, at: record.signStatus, isOwn }
       },
     }),
     settled: () => toast('签收成功！', 'middle'),

@@ -4,7 +4,7 @@ import { feedback } from '@/core/feedback'
 import { gotoNamed, leave, type Resumed, stack, type StateName } from '@/core/screens'
 import { exitVpnLogin } from '@/core/session'
 import { chooseFormLeft, formsBegun, type formsLeft } from '@/domain/local/waiting'
-import { draftsNamed } from '@/kit/draft/keptDraft'
+import { draftsNamed } from '@/kit/saving/keptDraft'
 import { enter, type Field, fill } from '@/kit/form/fields'
 import { openScreen, settled, sheet, signIn, tapQuestion, tapSheet } from './client'
 

@@ -11,6 +11,8 @@ interface Problems {
   defects: (Place & { defectLevels: string; defectContent: string })[]
   hazards: (Place & { hazardLevel: string; hazardDescription: string })[]
 }
+/** Reports are graded by severity ("3" 危急), the register's hazards by level ("1" 一级), and the other way round. */
+const otherGrade = (grade: string) => ({ 1: '3', 2: '2', 3: '1' })[grade] ?? '3'
 /** Puts a reported defect or hazard among the open ones, at their end or their beginning. */
 function put({ defects, hazards }: Problems, danger: Danger, world: World, at: 'push' | 'unshift') {
   const { id, recordTower: towerId, dangerRecordType, dangerRange, recordRemarks } = danger
@@ -18,7 +20,7 @@ function put({ defects, hazards }: Problems, danger: Danger, world: World, at: '
   const what = { id, towerId, lineName, towerNo }
   const text = `${lineName}${towerNo}${recordRemarks}`
   if (dangerRecordType === '2') defects[at]({ ...what, defectLevels: dangerRange, defectContent: text })
-  if (dangerRecordType === '1') hazards[at]({ ...what, hazardLevel: dangerRange, hazardDescription: text })
+  if (dangerRecordType === '1') hazards[at]({ ...what, hazardLevel: otherGrade(dangerRange), hazardDescription: text })
 }
 
 /** The defects and hazards that are open at the towers, of both registers; what is reported joins them. */
@@ -48,7 +50,7 @@ export const openProblems = part(world => {
   return made
 })
 /** What is closed, or reported once more, is not shown as it was. */
-export function forgetOpen(world: World, id: string) {
+function forgetOpen(world: World, id: string) {
   const problems = openProblems(world)
   problems.defects = problems.defects.filter(defect => defect.id !== id)
   problems.hazards = problems.hazards.filter(hazard => hazard.id !== id)
@@ -59,7 +61,7 @@ export function oldDangers(world: World): Danger[] {
   const { defects, hazards } = openProblems(world)
   const old = [
     ...defects.map(one => ({ ...one, type: '2', text: one.defectContent, grade: one.defectLevels })),
-    ...hazards.map(one => ({ ...one, type: '1', text: one.hazardDescription, grade: one.hazardLevel })),
+    ...hazards.map(one => ({ ...one, type: '1', text: one.hazardDescription, grade: otherGrade(one.hazardLevel) })),
   ]
   return old.map(({ id, towerId, type, text, grade }) => ({
     id,

@@ -1,8 +1,9 @@
 import type { Flow } from '@/domain/danger/dangerRecord'
 import { type Danger, dangers, steps } from './dangers'
-import { forgetOpen, oldDangers } from './openProblems'
+import { oldDangers } from './openProblems'
 import { sendPush } from '../messages/messages'
 import { now } from '../patrol/patrol'
+import { forget } from '../register/store'
 import { dict, extendWorld, part, type Person, type World } from '../world'
 
 // The workflow of reported problems: review by the team leader, repair by the owner, review of the repair, closed.
@@ -93,9 +94,9 @@ export function advance(world: World, danger: Danger, me: Person, params: Record
   danger.taskDefinitionKey = next
   return true
 }
-/** What is closed is not shown near the tower any more; of a repair the reporter hears. */
+/** What is closed is not shown near the tower any more, and waits for no review in the register; of a repair the reporter hears. */
 export function close(world: World, { id, recordUserId, recordRemarks, taskDefinitionKey }: Danger) {
-  forgetOpen(world, id)
+  for (const what of ['defect', 'hazard'] as const) forget(world, what, id)
   const reporter = world.person(recordUserId)
   if (!reporter || taskDefinitionKey !== 'fxbhsh_simple') return
   const content = `您上报的“${recordRemarks}”已闭环`

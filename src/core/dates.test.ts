@@ -15,6 +15,7 @@ beforeEach(() => void vi.useFakeTimers({ now: new Date(2024, 1, 5, 9, 5, 3) }))
 
 test('today and now as the servers take them', () => {
   expect([getNowFormatDate(), clockNow()]).toEqual(['2024-02-05 09:05:03', '09:05:03'])
+  expect(getNowFormatDate(Number.NaN)).toBe('2024-02-05 09:05:03')
   expect(getNowDate()).toBe('2024-02-05')
   expect([getLastDateOfMonth(), getLastDayOfMonth(2024, 2), getLastDayOfMonth(2023, 2)]).toEqual(['2024-02-29', 29, 28])
 })

@@ -20,8 +20,8 @@ export function timeText(value?: Date | string | number | null) {
   const date = readDate(value)
   return date ? `${day(date)} ${clock(date)}` : String(value ?? '')
 }
-/** The same for a moment that the client knows, or for now. */
-export const getNowFormatDate = (moment: Date | number = new Date()) => timeText(moment)
+/** The same for a moment that the client knows; without one it is now. */
+export const getNowFormatDate = (moment?: Date | number) => timeText(readDate(moment) ?? new Date())
 /** The time of day as "HH:mm:ss". */
 export const clockNow = () => clock(new Date())
 /** Today as "yyyy-MM-dd". */

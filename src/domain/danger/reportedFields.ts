@@ -1,16 +1,25 @@
 import { decodedTwice } from '@/core/decodedTwice'
+import type { Section } from '@/kit/form/FormSections.vue'
 import { type Field, isChosen, textOf, visible } from '@/kit/form'
 
 /**
- * What a report says beside its place, its class and its description. A row here is all that a new field needs: the form
- * draws it, the request carries it, and the reviewers read it. The choices of a row stand in its `items`.
+ * What a report says beside its place, its class and its description, under the headings of the form. A row here is all that
+ * a new field needs: the form draws it, the request carries it, and the reviewers read it. The choices of a row stand in its
+ * `items`.
  */
-export const reportedFields = [
-  { key: 'fxdept', label: '相关单位' },
-  { key: 'fxphone', label: '联系电话', type: 'tel' },
-] as const satisfies readonly Field<Record<string, string>>[]
+export const reportedParts = [
+  {
+    title: '外部单位（可不填）',
+    fields: [
+      { key: 'fxdept', label: '相关单位' },
+      { key: 'fxphone', label: '联系电话', type: 'tel' },
+    ],
+  },
+] as const satisfies readonly Section<Record<string, string>>[]
+type ReportedField = (typeof reportedParts)[number]['fields'][number]
+export const reportedFields = reportedParts.flatMap<ReportedField>(({ fields }) => fields)
 /** Their members in the form and in the stored record. */
-export type Reported = Partial<Record<(typeof reportedFields)[number]['key'], string>>
+export type Reported = Partial<Record<ReportedField['key'], string>>
 
 /** Where on the tower a defect is: the reviewers can correct it. */
 export const whereFields = [

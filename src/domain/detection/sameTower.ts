@@ -1,5 +1,7 @@
 import { alert, loading, notice } from '@/core/feedback'
 import { http } from '@/core/http'
+import { groupsOf } from '@/domain/local/towerGroups'
+import { towers } from '@/domain/local/towers'
 import { orOnPhone, unlessLost } from '@/kit/load'
 
 /** Whether a tower carries a second circuit, and which; after a refusal all of it is empty. */
@@ -25,9 +27,21 @@ export const noCircuit: Circuit = {
   supperLineName: '',
 }
 
-export async function askCircuit(towerId?: string) {
-  const url = '/olvuDetectionJcky/getTTSHMsg'
-  return (await loading(() => http<CircuitAnswer | undefined>({ method: 'get', url, params: { towerId } }))).t
+/**
+ * The phone only knows which towers carry a secondary circuit: who measures there without signal would be refused in the
+ * evening. All else is asked once more before the save.
+ */
+async function secondaryOnPhone(towerId = ''): Promise<CircuitAnswer | undefined> {
+  const [[main] = []] = await groupsOf(towerId)
+  if (!main || main === towerId) return undefined
+  return { ttFlag: 'Supple', LineName: (await towers.one({ id: main }))?.line_name }
+}
+export function askCircuit(towerId?: string) {
+  const request = { method: 'get', url: '/olvuDetectionJcky/getTTSHMsg', params: { towerId } } as const
+  return orOnPhone(
+    async () => (await loading(() => http<CircuitAnswer | undefined>(request))).t,
+    () => secondaryOnPhone(towerId),
+  )
 }
 /** Only the main circuit's tower names its partner. */
 export function circuitOf(answer: CircuitAnswer): Circuit {

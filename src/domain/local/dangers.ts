@@ -3,6 +3,22 @@ import { qavdb, type Value } from '@/core/database'
 import { type RowOf, table } from '@/core/tables'
 import { deleteFileByPath } from '@/plugins/files'
 
+/** What a report says under the same names in its form and here: a row is all that stores a new field, and opens it again. */
+const formColumns = {
+  /** "1" hazard, "2" defect, else risk. */
+  dangerRecordType: 'text',
+  /** Its grade. For a defect of an acceptance: "1" only saved, "2" submitted. */
+  dangerRange: 'text',
+  /** Its detailed class, and what that is called. */
+  defect_type: 'text',
+  defectTypeStr: 'text',
+  recordRemarks: 'text',
+} as const
+export type FormColumns = Partial<Record<keyof typeof formColumns, string>>
+/** These of a form, or of a row. */
+export const formColumnsOf = (report: FormColumns): FormColumns =>
+  Object.fromEntries((Object.keys(formColumns) as (keyof FormColumns)[]).map(name => [name, report[name]]))
+
 /**
  * A risk, hazard or defect that was recorded without signal. The upload posts each column under the name it has here.
  */
@@ -19,8 +35,7 @@ export const dangerRecords = table(
     current: 'text',
     recordUserId: 'text',
     startTimeStr: 'text',
-    /** "1" hazard, "2" defect, else risk. */
-    dangerRecordType: 'text',
+    ...formColumns,
     /** "1" is a defect found at the acceptance of a new line: those have an upload of their own. */
     danger_sources: 'text',
     /** The six levels of its classification, from the facility to the appearance, and their labels. */
@@ -36,17 +51,11 @@ export const dangerRecords = table(
     SBBJSTR: 'text',
     FXLXSTR: 'text',
     FXBXSTR: 'text',
-    /** Its grade. For a defect of an acceptance: "1" only saved, "2" submitted. */
-    dangerRange: 'text',
     recordLine: 'text',
     recordTower: 'text',
-    recordRemarks: 'text',
     recordJdGps: 'text',
     recordWdGps: 'text',
     recordTowerName: 'text',
-    /** Its detailed class, and what that is called. */
-    defect_type: 'text',
-    defectTypeStr: 'text',
     // only a defect of an acceptance has these
     recordLineName: 'text',
     towerNo: 'text',

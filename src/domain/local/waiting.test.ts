@@ -3,8 +3,10 @@ import { createApp } from 'vue'
 import { account, context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
+import { lifeKey, newLife } from '@/core/screens'
 import { openScreen, settled, sheet, shownScreen, signIn } from '../../../test/client'
-import { writeDraft } from '@/kit/draft/keptDraft'
+import { draftsAside, putDraftAside, writeDraft } from '@/kit/saving/keptDraft'
+import Screen from '@/kit/screen/Screen.vue'
 import { flights } from './flights'
 import FormsLeft from './FormsLeft.vue'
 import { spotRecords } from './spotRecords'
@@ -44,6 +46,7 @@ test.each<[string, { photos?: object[]; params?: Record<string, string> }, boole
 const repairOf = (towerNo: string) => ({ id: 'wt-1', taskName: '月度消缺', defects: [{ lineName: '泉东线', towerNo }] })
 test.each<[string, Record<string, string>, object?]>([
   ['一处塔基积水', { tower: '泉东线003号(12米)', content: '一处塔基积水' }],
+  ['基础护坡裂', { qtRemarks: '基础护坡裂' }],
   ['泉东线003号(12米)', { tower: '泉东线003号(12米)' }],
   ['泉东线 003', { workTeams: 'o-1' }, repairOf('003')],
 ])('the home tells a record from another of the same minute by %s', async (words, entered, item) => {
@@ -53,6 +56,23 @@ test.each<[string, Record<string, string>, object?]>([
   writeDraft('record', { id: 'r-1', day: getNowDate(), entries, photos: [photo] as never, notes: [], wayBack })
   await settled(chooseFormLeft())
   expect(sheet()).toEqual([expect.stringContaining(`记录 ${words} `)])
+})
+
+test('of several records that he has put aside in a form the user chooses one', async () => {
+  signIn()
+  for (const qtRemarks of ['基础护坡裂', '塔旁堆土']) {
+    const entries = [{ path: ['qtRemarks'], value: qtRemarks, at: 1 }]
+    const wayBack = { state: 'any', title: '随手记添加' }
+    writeDraft('note', { id: qtRemarks, day: getNowDate(), entries, photos: [], notes: [], wayBack })
+    putDraftAside('note')
+  }
+  const life = newLife()
+  life.aside.value = draftsAside('note')
+  const page = document.createElement('div')
+  createApp(Screen, { title: '随手记添加' }).provide(lifeKey, life).mount(page)
+  page.querySelector<HTMLElement>('.line-note button')!.click()
+  await settled()
+  expect(sheet()).toEqual([expect.stringContaining('基础护坡裂'), expect.stringContaining('塔旁堆土')])
 })
 
 test('who comes back from the upload does not read that his offline records still wait', async () => {

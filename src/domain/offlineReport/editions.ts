@@ -4,24 +4,18 @@ import { localDefectTypes, localDictItems } from '@/domain/baseData/baseData'
 import { isRequired } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { kindName } from '@/domain/danger/dangerRecord'
-import type { LocalDanger } from '@/domain/local/dangers'
+import type { FormColumns, LocalDanger } from '@/domain/local/dangers'
 import { levelNames } from '@/domain/local/riskLibrary'
 import { storedTowersNear, type Point } from '@/domain/local/towers'
 import type { Check, Field, Telling } from '@/kit/form'
 import { type OfflineTower, planTowersNear, type TowerRow } from './reportTower'
 
 /** What has been filled in, but for photos and voice notes. */
-export interface ReportForm {
+export interface ReportForm extends FormColumns {
   tower?: OfflineTower
-  /** "1" a hazard, "2" a defect, else a risk, mostly empty: only its name tells that it has been chosen. */
-  dangerRecordType?: string
+  /** A risk mostly has an empty type: only this tells that it has been chosen. */
   typeName?: string
-  /** The grade. */
-  dangerRange?: string
   gradeName?: string
-  /** The detailed class. */
-  defect_type?: string
-  defectTypeStr?: string
   keys: string
   entity: Classification
   recordRemarks: string
@@ -170,12 +164,7 @@ const upgraded: Edition = {
     ]
   },
   tellBy: 'notice',
-  columns: ({ entity, dangerRecordType, defect_type, defectTypeStr }) => ({
-    ...labels(entity),
-    dangerRecordType: dangerRecordType || '0',
-    defect_type,
-    defectTypeStr,
-  }),
+  columns: ({ entity, dangerRecordType }) => ({ ...labels(entity), dangerRecordType: dangerRecordType || '0' }),
 }
 export const editions = { plain, maintenance, dayPlan, upgraded }
 export type EditionName = keyof typeof editions

@@ -1,7 +1,7 @@
 import { account } from '@/core/context'
 import { companyConfig } from '@/domain/baseData/baseData'
 import { kindName } from '@/domain/danger/dangerRecord'
-import { dangerRecords } from '@/domain/local/dangers'
+import { dangerRecords, formColumnsOf } from '@/domain/local/dangers'
 import { levelNames } from '@/domain/local/riskLibrary'
 import { dropDraft, hasDraft } from '@/kit/saving'
 import { isInDoubt } from '@/kit/upload/outcomes'
@@ -48,6 +48,7 @@ export async function storedReport(row: KeptDanger): Promise<{ edition: EditionN
   const names = await levelNames(row)
   const [device, part] = [names.sdsbStr ?? row.SDSBSTR, names.sbbjStr ?? row.SBBJSTR]
   const form: ReportForm = {
+    ...formColumnsOf(row),
     tower: row.recordTower
       ? {
           id: row.recordTower,
@@ -59,10 +60,7 @@ export async function storedReport(row: KeptDanger): Promise<{ edition: EditionN
       : undefined,
     dangerRecordType: row.dangerRecordType === '0' ? '' : row.dangerRecordType,
     typeName: kindName(row.dangerRecordType),
-    dangerRange: row.dangerRange,
     gradeName: row.gradeStr,
-    defect_type: row.defect_type,
-    defectTypeStr: row.defectTypeStr,
     keys: '',
     entity: {
       sdss_value: row.SDSS,

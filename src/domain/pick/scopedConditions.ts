@@ -50,8 +50,7 @@ export function scopedConditions({ person, line, team: ownTeam, grades, tellBy, 
   /** Asks for a voltage level, and then for one of its lines. "全部" as the level stands for all lines. */
   async function changeDianyadengji({ lineText }: Query) {
     const levels = await loading(grades)
-    if (!levels) return void showToastTop('电压等级加载失败')
-    const grade = await pick('电压等级', [{ value: '', label: '全部' }, ...levels], item => item.label)
+    const grade = levels && (await pick('电压等级', [{ value: '', label: '全部' }, ...levels], item => item.label))
     if (!grade) return
     if (!grade.value) return { [line]: '', lineName: '全部' }
     const params = { status: 1, voltageGrade: grade.value, lineName: lineText.trim() || undefined }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { recordDraft } from '@/kit/draft/recordDraft'
+import { recordDraft } from '@/kit/saving/recordDraft'
 import { answer, askedAll, halfAMinutePasses, openScreen, settled, sheet, signIn, silence } from '../../../test/client'
 import { reportById, sendReport } from './submission'
 

@@ -14,6 +14,7 @@ const draft = reactive({
   form,
   photos: { photos: [] as Photo[], drop: async () => {} },
   resumed: false,
+  ready: async () => {},
   beginNext() {},
 })
 const open = () => opened(() => towerReport({ draft, list: { refresh: async () => {} } }))
@@ -43,4 +44,14 @@ test("a refused list of the user's towers is asked for again when he wants to ch
   await settled(ctrl.chooseAllTower())
   expect(feedback.popups.at(-1)?.props.rows).toMatchObject([{ id: 't-1' }])
   feedback.popups.at(-1)!.done()
+})
+
+test('who puts the tower of a report right from the office finds those around its photo', async () => {
+  signIn('liwei')
+  const { wdgps, jdgps } = client.world.tower('l-qd-002')!
+  draft.photos.photos = [{ file: 'a.jpg', preview: '', at: { latitude: wdgps, lontitude: jdgps } } as unknown as Photo]
+  client.fix = { ...client.fix, latitude: 36.9 }
+  void (await open()).chooseTower()
+  await tapSheet('220kV泉东线002号杆塔')
+  expect(draft.form.tower?.id).toBe('l-qd-002')
 })

@@ -13,7 +13,7 @@ import { loadOnce, orLastFound, orNothing } from '@/kit/load'
 import type { PhotoListOf } from '@/kit/photos'
 import { pickOne } from '@/kit/pick/pickRows'
 import { offerNewPhotos } from './photosOfOther'
-import { reportPlace } from './reportPlace'
+import { isNear, reportPlace } from './reportPlace'
 
 /** A tower as lists and maps hand it to a report; a map knows no more than its id and name. */
 export type ReportTower = Pick<Tower, 'id' | 'towerName' | 'basCSection'>
@@ -48,6 +48,8 @@ interface Options<Form> {
     form: Form
     photos: Pick<PhotoListOf, 'photos' | 'drop'>
     resumed: boolean
+    /** Settles when its photos are shown. */
+    ready(): Promise<unknown>
     beginNext(form: Partial<Form>): void
   }
   /** The request that counts the earlier records at a tower. If it is left out, they are not counted. */
@@ -72,9 +74,17 @@ export function towerReport<Form extends { tower?: ReportTower }>({
 }: Options<Form>) {
   const { broughtBack } = openedFor().life
   const title = '选择杆塔'
-  const nearby = nearTowers({ title, ask: at => towersAround(at, () => towersNear(at, near)) })
+  const nearby = nearTowers({ title, ask: towersHere })
   void nearby.look()
   const placeOfPhoto = reportPlace(draft, () => nearby.at)
+  /** Where he has walked on since his first photo, its tower is among those around that. */
+  async function towersHere(at: Position) {
+    await draft.ready()
+    const made = placeOfPhoto()
+    const places = made && !isNear(made, at) ? [made, at] : [at]
+    const found = await Promise.all(places.map(place => towersAround(place, () => towersNear(place, near))))
+    return [...new Map(found.flat().map(tower => [tower.id, tower])).values()]
+  }
   let lastFix: Position | undefined
   const state = reactive({
     view: 'report' as 'report' | 'defects',

@@ -1,4 +1,24 @@
-import { dayText, daysFrom, displayDate, formatDay, getNowDate, readDate, shownDay, timeText } from '@/core/dates'
+import { dayText, daysFrom, displayDate, formatDay, getNowDate, readDate, shownDay } from '@/core/dates'
+
+/**
+ * A date written by a pattern, in local time: y year, M month, d day, h hour (0 to 23), m minute, s second, q quarter,
+ * S milliseconds. Only the first run of each letter counts; a run of two or more is padded to two digits.
+ */
+export function format(date: Date, pattern: string) {
+  const parts = {
+    M: date.getMonth() + 1,
+    d: date.getDate(),
+    h: date.getHours(),
+    m: date.getMinutes(),
+    s: date.getSeconds(),
+    q: Math.floor(date.getMonth() / 3) + 1,
+  }
+  let text = pattern.replace(/y+/, run => String(date.getFullYear()).slice(4 - run.length))
+  for (const [letter, number] of Object.entries(parts)) {
+    text = text.replace(new RegExp(`${letter}+`), run => String(number).padStart(Math.min(run.length, 2), '0'))
+  }
+  return text.replace('S', String(date.getMilliseconds()))
+}
 
 /**
  * A time as people say it in a row: "今天 17:24", "昨天 07:48", "12-26 10:20", "2024-12-26 10:20"; without a clock where
@@ -12,7 +32,7 @@ export function spokenTime(value: string | number = '') {
   const day = formatDay(date)
   const thisYear = getNowDate().slice(0, 5)
   const spoken = day === formatDay(daysFrom(new Date(), -1)) ? '昨天' : displayDate(day).replace(thisYear, '')
-  const clock = timeText(date).slice(11, 16)
+  const clock = format(date, 'hh:mm')
   return clock === '00:00' ? spoken : `${spoken} ${clock}`
 }
 /** From one day to another: "今天 至 12-29"; for a single day only "今天". */

@@ -18,7 +18,7 @@ import {
 import { Reply } from '../../../demo/answers'
 import { feedback } from '@/core/feedback'
 import { outbox, reloadOutbox, sendWaiting, writeOutbox } from '@/core/outbox'
-import { recordDraft } from '@/kit/draft/recordDraft'
+import { recordDraft } from '@/kit/saving/recordDraft'
 import { files } from '@/plugins/files'
 import { onPhone, toMember, toRecord } from './destinations'
 import { documentList, photoList, type PhotoOptions } from './photoList'

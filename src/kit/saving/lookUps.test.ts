@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { alike } from './lookUps'
 import { allPages, earlierThan, resembling } from '@/kit/list/readRows'
+import { alike } from './lookUps'
 
 test.each([
   ['the latest first', ['2026-12-28', '2026-12-27', '2026-12-26', '2026-12-25'], 1],

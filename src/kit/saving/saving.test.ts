@@ -18,10 +18,10 @@ import {
   toasts,
   unconfirmed,
 } from '../../../test/client'
-import { draftsNamed } from '@/kit/draft/keptDraft'
-import { keepEntered } from '@/kit/draft/keepEntered'
+import { keepEntered } from './keepEntered'
+import { draftsNamed } from './keptDraft'
 import { alike, byId, type LookUp, repeatable, stepTaken, tookNext } from './lookUps'
-import { recordDraft } from '@/kit/draft/recordDraft'
+import { recordDraft } from './recordDraft'
 import { haveCommon, looksAfterLoss, saving } from './saving'
 import type { Saving } from './savingOptions'
 

@@ -1,4 +1,4 @@
-import type { keeper } from '@/kit/draft/keeper'
+import type { keeper } from './keeper'
 import type { LookUp } from './lookUps'
 
 /**

@@ -17,7 +17,7 @@ import { notices } from '../../../test/standardForms'
 import { readDate } from '@/core/dates'
 import { goto, gotoNamed, stack } from '@/core/screens'
 import { formsBegun } from '@/domain/local/waiting'
-import { openDraft } from '@/kit/draft/keptDraft'
+import { openDraft } from '@/kit/saving/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { isReadonly } from '@/kit/form/fields'
 import { earthing } from '@/domain/measure/kinds/earthing'
@@ -184,6 +184,7 @@ describe('earthing', () => {
     expect(form.verdict()).toBeUndefined()
 
     answer('GET /olvuLineResistance/getDsjBytowerId', silence)
+    answer('POST /olvuTowerSlant/getTowerData', silence)
     await form.choose('towerId', '005')
     expect(toasts()).toContain('设计值和季节系数获取失败，请手动填写')
     await form.tap()
@@ -192,8 +193,9 @@ describe('earthing', () => {
     form.type({ design: '10' })
     expect(await form.tap()).toBeUndefined()
     answer('GET /olvuLineResistance/getDsjBytowerId', () => ({ jdDz: '15' }))
+    answer('POST /olvuTowerSlant/getTowerData')
     expect(await form.tap()).toBe('该杆塔没有季节系数，请先用加减按钮设置')
-    expect(form.shows('design')).toEqual(['10'])
+    expect(form.shows('towerType', 'design')).toEqual(['1', '10'])
     form.type({ jjxs: '0.15' })
     expect(await form.tap()).toBe('季节系数不应小于1')
     form.type({ jjxs: '1.05' })
@@ -244,6 +246,13 @@ describe('earthing', () => {
     const item = { ...last('1').record, jjxs: '', dangerId: 'd-1' }
     const form = await openMeasure(() => measureForm(earthing, { item, type }))
     expect(form.field('jjxs').fault!(form.ctrl.record)).toBe(text)
+  })
+
+  test('a stored one that has lost its coefficient is not converted anew by that of today', async () => {
+    const item = { ...last('1').record, jjxs: '' }
+    const form = await openMeasure(() => measureForm(earthing, { item, type: '2' }))
+    form.type({ remarks: '已复核' })
+    expect(await form.tap()).toBe('该杆塔没有季节系数，请先用加减按钮设置')
   })
 
   test('a re-check is converted and judged by what holds today', async () => {

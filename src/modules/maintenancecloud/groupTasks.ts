@@ -1,6 +1,7 @@
 import { dayText, getNowDate } from '@/core/dates'
 import { choose } from '@/core/feedback'
 import type { Params } from '@/core/http'
+import { spokenSpan } from '@/kit/dates/format'
 import { pickOne } from '@/kit/pick/pickRows'
 import { cloudPage } from './cloud'
 
@@ -39,7 +40,9 @@ export const pickGroupTask = (params: (search: string) => Params, placeholder?: 
     withoutSearch: !placeholder,
     pages: (pageNum, search) => cloudPage('dgwGroupTaskList', { ...params(search), pageNum, pageSize: 20 }),
     label: sheetCode,
-    note: task => [task.lineName, task.taskTeamName].filter(Boolean).join(' · '),
+    // a team works on one line for weeks: its jobs differ in their times
+    note: ({ lineName, taskTeamName, startTime, endTime }) =>
+      [lineName, taskTeamName, spokenSpan(startTime, endTime)].filter(Boolean).join(' · '),
     idOf: task => task.groupTaskId,
   })
 

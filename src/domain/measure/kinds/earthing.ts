@@ -234,12 +234,17 @@ export const earthing = defineKind<Earthing>('earthing', {
     fresh: noTower,
     completeStored: async (record, { purpose }) => purpose === 'recheck' && renewValues(record),
     completeForTask: record => addTowerData(record),
-    /** Asks again for what did not come; what the user has typed stays. Without signal the record waits for the rest. */
+    /**
+     * Asks again for what did not come; what the user has typed stays. Without signal the record waits for the rest. A stored
+     * one is not converted anew by what holds today.
+     */
     async prepare(record) {
-      const { towerId } = record
-      if (!towerId || (record.design && hasCoefficient(record))) return
-      const { design = '', jjxs } = (await loading(() => unlessLost(askDzValue(towerId)))) ?? {}
+      const { id, towerId } = record
+      if (id || !towerId || (record.design && record.towerType && hasCoefficient(record))) return
+      const asked = () => Promise.all([unlessLost(askDzValue(towerId)), unlessLost(getTowerData(towerId))])
+      const [{ design = '', jjxs } = {}, structure] = await loading(asked)
       record.design ||= design
+      record.towerType ||= textOf(structure?.towerProp)
       if (!hasCoefficient(record) && hasCoefficient({ jjxs })) record.jjxs = jjxs
     },
     url: earthingSave,

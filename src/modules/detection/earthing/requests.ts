@@ -2,7 +2,10 @@ import { uriText } from '@/core/decodedTwice'
 import type { DictItem } from '@/core/dicts'
 import { toast } from '@/core/feedback'
 import { http, httpBare, toldAs } from '@/core/http'
+import { towers } from '@/domain/local/towers'
 import { dictionaries, membersOf, textOf } from '@/kit/form'
+import { orOnPhone } from '@/kit/load'
+import { orInBaseData } from '../frame/choices'
 import type { Detection } from '../frame/formTable'
 import { storedRecord } from '../frame/storedRecord'
 import type { Circuit } from '@/domain/detection/sameTower'
@@ -45,24 +48,35 @@ export interface Earthing extends Detection, Readings, Partial<Circuit & PointRo
 export type Step = '1' | '2' | '3'
 
 export const family = '/olvuDetectionClresistance'
-export const earthingDict = dictionaries(
-  async dictType => (await http<DictItem[]>({ method: 'get', url: `${family}/getDictByType`, params: { dictType } })).t,
-  'earthing',
+export const earthingDict = orInBaseData(
+  dictionaries(
+    async dictType =>
+      (await http<DictItem[]>({ method: 'get', url: `${family}/getDictByType`, params: { dictType } })).t,
+    'earthing',
+  ),
 )
 
 export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${family}/formForClresistance`, id)
 
-/** The tower's design value; empty when the server has none. */
-export async function getSjdz(towerId: string) {
-  const asked = httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
-  const body = await asked.catch(toldAs(() => toast('设计电阻值获取失败，请手动填写')))
-  return typeof body === 'object' ? '' : textOf(body)
-}
-export async function getTerrain(id: string) {
-  type TowerData = { bCTower?: { towerLandform?: string } } | undefined
-  const { t } = await http<TowerData>({ method: 'post', url: '/appTowerModify/getTowerData', params: { id } })
-  return t?.bCTower?.towerLandform ?? ''
-}
+/** The tower's design value; empty when the server has none. Without signal it is that of the downloaded tower. */
+export const getSjdz = (towerId: string) =>
+  orOnPhone(
+    async () => {
+      const asked = httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
+      const body = await asked.catch(toldAs(() => toast('设计电阻值获取失败，请手动填写')))
+      return typeof body === 'object' ? '' : textOf(body)
+    },
+    async () => (await towers.one({ id: towerId }))?.jd_dz || undefined,
+  )
+export const getTerrain = (id: string) =>
+  orOnPhone(
+    async () => {
+      type TowerData = { bCTower?: { towerLandform?: string } } | undefined
+      const { t } = await http<TowerData>({ method: 'post', url: '/appTowerModify/getTowerData', params: { id } })
+      return t?.bCTower?.towerLandform ?? ''
+    },
+    async () => (await towers.one({ id }))?.tower_landform || undefined,
+  )
 
 /** What every step saves of its measurement; the server decodes these texts once more. */
 export const measured = (record: Earthing) => ({

@@ -1,5 +1,6 @@
-import { type Dictionary, dictItems } from '@/kit/form'
-import { orLastFound } from '@/kit/load'
+import type { Dictionary } from '@/kit/form'
+import { orLastFound, orOnPhone } from '@/kit/load'
+import { detectionDict } from '../frame/choices'
 
 /**
  * A dictionary whose name is a guess. On a server that has none of that name the work goes on with these choices, which
@@ -8,18 +9,22 @@ import { orLastFound } from '@/kit/load'
  */
 function orInWords(type: string, ...words: string[]): Dictionary {
   const inWords = words.map(word => ({ value: word, label: word }))
+  async function ask() {
+    const items = await detectionDict(type)()
+    return items?.length ? items : inWords
+  }
   return () =>
-    orLastFound(type, async () => {
-      const items = await dictItems(type)
-      return items?.length ? items : inWords
-    })
+    orOnPhone(
+      () => orLastFound(type, ask),
+      async () => inWords,
+    )
 }
 
 /** The dictionaries that say where on a tower a spot lies. */
 export const spotDictionaries = {
   sizeSide: orInWords('jc_size_side', '小号侧', '大号侧'),
   // as the other kinds of detection name their phases
-  phase: () => dictItems('OLVU_PHASE'),
+  phase: detectionDict('OLVU_PHASE'),
   detectPart: orInWords(
     'jc_detect_part',
     '耐张线夹',

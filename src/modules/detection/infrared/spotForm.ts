@@ -9,7 +9,8 @@ import { detectionKinds, type TowerPrefill } from '@/domain/detection/kinds'
 import { resultTone } from '@/domain/detection/results'
 import { placeFields } from '@/domain/pick/lineTower'
 import { stationItems } from '@/domain/pick/staff'
-import { change, dictItems, enterInto, membersOf, textOf } from '@/kit/form'
+import { change, enterInto, membersOf, textOf } from '@/kit/form'
+import { detectionDict } from '../frame/choices'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import { type Part, wantsNoProblem } from '../frame/formTable'
@@ -52,11 +53,11 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
       {
         key: 'conclusion',
         label: '检测结果',
-        dict: conclusions,
+        dict: detectionDict(conclusions),
         required: true,
         // without its words the record is saved all the same
         async changed(record) {
-          const items = await dictItems(conclusions).catch(() => undefined)
+          const items = await detectionDict(conclusions)().catch(() => undefined)
           record.conclusionName = items?.find(({ value }) => textOf(value) === textOf(record.conclusion))?.label
         },
       },

@@ -1,9 +1,10 @@
 import { context } from '@/core/context'
-import { getNowFormatDate, readDate } from '@/core/dates'
+import { readDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { hasStored } from '@/core/refusals'
 import type { StateTaking } from '@/core/screens'
+import { format } from '@/kit/dates/format'
 import { type Field, textOf } from '@/kit/form'
 import { type Time, timeText } from '../sheet'
 import { lightningGroups, saveLineXRayScanning } from './assumed'
@@ -65,7 +66,7 @@ const lightning: Kind = {
   toSign: getLightningRecord,
   save(entered, loaded) {
     const workDate = readDate(entered.workDate)
-    const json = { ...loaded, ...entered, workDate: workDate && getNowFormatDate(workDate) }
+    const json = { ...loaded, ...entered, workDate: workDate && format(workDate, 'yyyy-MM-dd hh:mm:ss') }
     return postRecord('/jxWorkTask/saveWorkLightningRecord', json)
   },
   saved: answer => hasStored(answer, '0'),

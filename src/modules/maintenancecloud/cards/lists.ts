@@ -12,7 +12,7 @@ import { safetyList } from './assumed'
 import { type Card, safetyTypes } from './card'
 
 /** What a card has lost since it was saved here; nothing where the cloud does not answer. */
-export type Overwritten = '签名' | '内容' | false | undefined
+export type Overwritten = '签名' | '提交状态' | '内容' | false | undefined
 /** A card that was saved here with signatures or changed rows, and has to be looked at once more. */
 interface SavedCard {
   name: string

@@ -2,6 +2,7 @@ import { busy, confirm, showToastTop } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
 import type { Action, Actions, ListScreen, RowLook } from '@/kit/list'
+import { saving, stepTaken } from '@/kit/saving'
 import { paperList } from '../paperList'
 import {
   confirmFinish,
@@ -14,7 +15,7 @@ import {
   stageOf,
   statuses,
 } from './record'
-import { beginRecord, updateRecordTask } from './requests'
+import { listedNow, saveRecordTask, updateRecordTask } from './requests'
 import { weatherAt } from './weather'
 
 const isToday = ({ someDateFlag }: DayRecord) => String(someDateFlag) === '1'
@@ -30,16 +31,11 @@ async function confirmStart(record: DayRecord) {
   if ((record.someDateFlag ?? '') === '' || isToday(record)) return confirm('开工提示', '是否确定开工?')
   showToastTop('暂未到开工日期，不能进行开工!')
 }
-async function start(record: DayRecord) {
-  const begun = await busy('正在获取位置和天气...', () => begunNow(record))
-  if (!(await busy('正在提交中,请稍后...', () => beginRecord(record, begun)))) return
-  showToastTop('开工成功!')
-  Object.assign(record, begun)
-  return true
-}
-const finish = (record: DayRecord) => updateRecordTask(record, { recordStatus: statuses.finished })
-const cancel = (record: DayRecord) =>
-  updateRecordTask(record, { recordStatus: statuses.cancelled, cancelType: '1', remarks: '手动取消' })
+/** What a step changes in a record. */
+type Step = Partial<DayRecord>
+const finished = { recordStatus: statuses.finished }
+const cancelled = { recordStatus: statuses.cancelled, cancelType: '1', remarks: '手动取消' }
+const isStart = ({ recordStatus }: Step) => recordStatus === statuses.started
 
 function row(record: DayRecord): RowLook {
   const stage = stageOf(record)
@@ -53,6 +49,29 @@ function row(record: DayRecord): RowLook {
 }
 
 export function jxRecordTaskCtrl() {
+  const takeStep = saving({
+    wait: '正在提交中,请稍后...',
+    about: ({ id }: DayRecord) => id,
+    decision: (record, step) => stageLooks[stageOf({ ...record, ...step })].right,
+    send: (record: DayRecord, step: Step) =>
+      isStart(step) ? saveRecordTask(step, '开工') : updateRecordTask(record, step),
+    lookUp: stepTaken({
+      sent: (record: DayRecord, { recordStatus }: Step) => ({ record, recordStatus }),
+      from: ({ record }) => stageOf(record),
+      async now({ record, recordStatus }) {
+        const now = await listedNow(record)
+        return now && { record: now, at: stageOf(now), isOwn: String(now.recordStatus) === recordStatus }
+      },
+      overtaken: () => screen.list.renew(),
+    }),
+    settled(_answer, { id }, step) {
+      showToastTop(isStart(step) ? '开工成功!' : '操作成功')
+      Object.assign(screen.list.rows.find(row => row.id === id) ?? {}, step)
+    },
+  })
+  const start = async (record: DayRecord) =>
+    takeStep(record, await busy('正在获取位置和天气...', () => begunNow(record)))
+
   /** A record that was begun just now is still listed on the first tab, and would be gone from there with the next load. */
   function toOwnTab(record: DayRecord) {
     if (stageOf(record) === 'started') screen.turnTo('2')
@@ -83,7 +102,7 @@ export function jxRecordTaskCtrl() {
       confirm: async () => (await question()) && toOwnTab(record),
       after: 'reload',
     })
-    const cancelling = ending({ label: '取消记录', look: 'danger', run: () => cancel(record) }, () =>
+    const cancelling = ending({ label: '取消记录', look: 'danger', run: () => takeStep(record, cancelled) }, () =>
       confirm('取消提示', '是否确定取消当前记录?'),
     )
     if (stageOf(record) === 'waiting') {
@@ -94,7 +113,7 @@ export function jxRecordTaskCtrl() {
       { label: '填写记录', look: 'main', run: fillIn },
       pictures,
       recorders,
-      ending({ label: '完工', look: 'minor', run: () => finish(record) }, () => confirmFinish(record)),
+      ending({ label: '完工', look: 'minor', run: () => takeStep(record, finished) }, () => confirmFinish(record)),
       cancelling,
     ]
   }

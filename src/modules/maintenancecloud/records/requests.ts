@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
-import { alert, loading, showToastTop } from '@/core/feedback'
-import { type Params, tellFailed } from '@/core/http'
+import { alert, showToastTop } from '@/core/feedback'
+import { type Params, toldAs } from '@/core/http'
 import { hasStored, refusalText } from '@/core/refusals'
 import { allPages } from '@/kit/list'
 import { orNothing } from '@/kit/load'
@@ -12,7 +12,6 @@ import {
   type LineTower,
   type Recorder,
   type Section,
-  stageOf,
   type TeamUser,
   type Wire,
 } from './record'
@@ -48,51 +47,25 @@ export async function recordOn(tab: keyof typeof tabs, { id }: DayRecord) {
 }
 
 /**
- * The record, where it has been finished or cancelled meanwhile. That it is missing on a tab proves nothing: which records a
- * tab holds is the cloud's choice.
+ * The record as the cloud lists it by now; nothing where it does not say. That it is missing on a tab proves nothing: which
+ * records a tab holds is the cloud's choice.
  */
-export async function endedMeanwhile(record: DayRecord) {
-  const before = await orNothing(recordOn(stageOf(record) === 'waiting' ? 'waiting' : 'underway', record))
+export async function listedNow(record: DayRecord) {
   // the list of those that have ended is long
-  const ended = before && !before.record && (await orNothing(recordOn('ended', record)))?.record
-  return ended && hasEnded(ended) ? ended : undefined
+  for (const tab of ['underway', 'waiting', 'ended'] as const) {
+    const found = await recordOn(tab, record)
+    if (!found || found.record) return found?.record
+  }
+}
+/** The record, where it has been finished or cancelled meanwhile. */
+export async function endedMeanwhile(record: DayRecord) {
+  const now = await orNothing(listedNow(record))
+  return now && hasEnded(now) ? now : undefined
 }
 
-/**
- * Takes a step of a day. Where its answer gets lost, `isTaken` asks the list what has become of it, before anything is
- * told: the same step would be refused a second time.
- */
-async function takeStep(send: () => Promise<boolean>, isTaken: () => Promise<boolean>) {
-  try {
-    return await send()
-  } catch (failure) {
-    if (await orNothing(isTaken())) return true
-    tellFailed(failure, () => alert(...lost))
-    return false
-  }
-}
-export function beginRecord(record: DayRecord, begun: Partial<DayRecord>) {
-  async function isBegun() {
-    const listed = (await recordOn('underway', record))?.record
-    // which records a tab holds is the cloud's choice: this one may still wait there
-    return !!listed && stageOf(listed) === 'started'
-  }
-  return takeStep(() => cloudSave('saveRecordTask', begun, { deed: '开工', user: 'header' }), isBegun)
-}
 /** Finishes or cancels a record as it stands on the server. */
-export async function updateRecordTask(record: DayRecord, change: Pick<DayRecord, 'recordStatus'> & Params) {
-  const { id, groupTaskId } = record
-  async function send() {
-    const answer = await cloudAsk('updateRecordTask', { id, groupTaskId, ...change }, true)
-    const isDone = hasStored(answer, '0', true)
-    if (!isDone) showToastTop(`操作失败!${refusalText(answer)}`)
-    return isDone
-  }
-  async function isTaken() {
-    const ended = await endedMeanwhile(record)
-    return !!ended && stageOf(ended) === stageOf({ ...record, ...change })
-  }
-  const isDone = await loading(() => takeStep(send, isTaken))
-  if (isDone) showToastTop('操作成功')
-  return isDone
+export async function updateRecordTask({ id, groupTaskId }: DayRecord, change: Partial<DayRecord>) {
+  const params = { id, groupTaskId, ...(change as Params) }
+  const answer = await cloudAsk('updateRecordTask', params, true).catch(toldAs(() => alert(...lost)))
+  return hasStored(answer, '0', true) || void showToastTop(`操作失败!${refusalText(answer)}`)
 }

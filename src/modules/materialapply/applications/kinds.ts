@@ -1,15 +1,15 @@
-import { getNowFormatDate } from '@/core/dates'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { materialRows, systemError } from '@/domain/material/answers'
+import { format } from '@/kit/dates/format'
 import { application, type Found } from './application'
 import { stillUsable } from './paperContent'
 import { isStorekeeper, type Line, type Paper, withBothIds } from './papers'
 import { inspectionPage, listRequest, ofUser, saveRequest } from './requests'
 
 export const refused = (text: string): Found => ({ refusals: [text] })
-const byClock = (prefix: string) => async () => prefix + getNowFormatDate().replace(/\D/g, '')
+const byClock = (prefix: string) => async () => prefix + format(new Date(), 'yyyyMMddhhmmss')
 /** A storekeeper's application enters the approval at a later step. */
 export const firstStep = () =>
   isStorekeeper() ? { operateType: '02', status: '03' } : { operateType: '01', status: '01' }

@@ -14,7 +14,9 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { goto } from '@/core/screens'
@@ -112,6 +114,19 @@ test("an edited arrival goes without the server's copies, and a refusal keeps th
   for (const key of ['oTime', 'otime', 'anum', 'pnum', 'rnum', 'createDate', 'operater'])
     expect(json[key]).toBeUndefined()
   expect(shownScreen()?.name).toBe('dhysAdd')
+})
+
+test('a correction that has arrived unanswered does not take back what is signed since', async () => {
+  const [save, detail] = ['POST /Material/saveDhys', 'POST /Material/infoDhys']
+  const ctrl = await editing()
+  enterInto(ctrl.form, { leader: '韩梅' })
+  const answered = client.answers[detail]
+  loseAnswers(save, () => (answer(detail, silence), silence()))
+  await settled(ctrl.save().catch(() => {}))
+  answer(detail, answered)
+  arrivals(client.world)[0].pFlag = '02'
+  await tapSheet('再查一次')
+  expect([question()?.text, askedAll(save).length]).toEqual(['添加到货验收记录记录成功', 1])
 })
 
 test('the inspector signs from the record, and the head from a message', async () => {

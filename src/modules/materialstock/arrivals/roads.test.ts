@@ -42,6 +42,7 @@ road('an inspection is corrected', {
   open: () => dhysAddCtrl({ ...listed(), bjFlag: false }),
   fill: ({ form }) => enterInto(form, sampled),
   record: 'POST /Material/saveDhys',
+  single: true,
   meanwhile: world => Object.assign(stored(world), { leader: '钱进、孙立' }),
 })
 road('the inspector signs', {

@@ -173,7 +173,8 @@ export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
       if (!items.length) toast('没有该物资的入库信息', 'bottom')
       for (const item of items) {
         const { held } = form()
-        if (add({ ...item, mdId: held?.id, mdName: held?.number, newLabel: !!held })) form().held = undefined
+        const label = { mdId: held?.id, mdName: held?.number, newLabel: !!held, layIn: held && '' }
+        if (add({ ...item, ...label })) form().held = undefined
       }
     }),
 

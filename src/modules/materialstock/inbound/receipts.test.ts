@@ -22,7 +22,7 @@ import {
 } from '../../../../test/client'
 import { endClient, open as openForm } from '../../../../test/forms'
 import { type Aside, goto, stack } from '@/core/screens'
-import { draftsNamed, openDraft } from '@/kit/draft/keptDraft'
+import { draftsNamed, openDraft } from '@/kit/saving/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { rkgllbCtrl } from './rkgllb'
 import { rkSqCtrl } from './rkSq'

@@ -24,7 +24,8 @@ import {
   toasts,
   unconfirmed,
 } from '../../../../test/client'
-import { goto } from '@/core/screens'
+import { goto, newLife } from '@/core/screens'
+import { chooseFormLeft, formsBegun } from '@/domain/local/waiting'
 import { enterInto } from '@/kit/form/entries'
 import { enter } from '@/kit/form/fields'
 import { bfrkCtrl } from './bfrk'
@@ -236,9 +237,35 @@ test('attachments follow only a booked inbound, and one whose answer got lost is
   expect(attached(client.world)).toMatchObject([{ wzIds: 'wz-damper,wz-damper,', aName: 'a.jpg,', dFlag: '0' }])
 })
 
-test('items that come back are known to be in store after a lost answer, and their attachments follow', async () => {
-  const first = await open({}, '扫码入库')
-  await scan(first, 31, 20)
+test('who puts an inbound aside reads of it when he opens the next one', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 36)
+  await complete(ctrl)
+  answer('POST /Material/saveRuku', silence)
+  await expect(ctrl.save()).rejects.toThrow()
+  await tapSheet('先做别的')
+  const life = newLife()
+  const { draft } = await opened(() => wuzirukuCtrl({}), life)
+  expect([draft.form.rows, life.aside.value.length]).toEqual([[], 1])
+})
+
+test('an inbound is listed among the unsent records by its goods', async () => {
+  await scan(await open({}, '扫码入库'), 36)
+  void chooseFormLeft(formsBegun())
+  expect(sheet()).toEqual([expect.stringContaining('悬垂线夹')])
+})
+
+test.each([
+  ['that come back', '扫码入库', [31, 20]],
+  ['that were bought', '扫码入库', [36, 37]],
+  ['with new labels', '贴码入库', [41, 42]],
+])('items %s are known to be in store after a lost answer, and their attachments follow', async (_, way, serials) => {
+  const first = await open({}, way)
+  first.chosen.id = 'wz-belt'
+  for (const serial of serials) {
+    await scan(first, serial)
+    if (way === '贴码入库') await first.addWzNum()
+  }
   await first.draft.photos.put(localFile('a.jpg'))
   await complete(first)
   loseAnswers('POST /Material/saveRuku')
@@ -253,8 +280,10 @@ test('items that come back are known to be in store after a lost answer, and the
 
 test('who comes back to a line that lacks less by now is still asked about his save without an answer', async () => {
   receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 3
-  const ctrl = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 3 } }, '扫码入库')
-  await scan(ctrl, 36, 37)
+  const ctrl = await open({ rkType: '01', rksqInfo: { ...clamps, rNum: 3 } }, '无码入库')
+  ctrl.chosen.id = 'wz-clamp'
+  await ctrl.addWzNum()
+  await ctrl.addWzNum()
   await complete(ctrl)
   failOver()
   await expect(ctrl.save()).rejects.toThrow()
@@ -265,6 +294,13 @@ test('who comes back to a line that lacks less by now is still asked about his s
   await tapSheet('已经成功')
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
   expect(shownScreen()?.name).toBe('rksqdmx')
+})
+
+test('an inbound that is gone on with asks for no more than its line still lacks', async () => {
+  const params = { rkType: '01', rksqInfo: clamps }
+  await scan(await open(params, '扫码入库'), 36)
+  receiptLine(client.world, 'rk-1', 'wz-clamp')!.pNum = 1
+  expect((await open(params)).progress.value).toBe('悬垂线夹：待入库 1，已添加 1')
 })
 
 test('what a colleague has taken in for the same line meanwhile is not booked once more', async () => {
@@ -611,8 +647,10 @@ test('an item of the application that could not be looked up is brought by anoth
 })
 
 test('the photos of an inbound that filled its receipt, and whose answer got lost, are recorded later', async () => {
-  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
-  await scan(ctrl, 36, 37)
+  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '无码入库')
+  ctrl.chosen.id = 'wz-clamp'
+  await ctrl.addWzNum()
+  await ctrl.addWzNum()
   await ctrl.draft.photos.put(localFile('a.jpg'))
   await complete(ctrl)
   receiptLine(client.world, 'rk-1', 'wz-clamp')!.rNum = 2

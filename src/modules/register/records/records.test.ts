@@ -3,9 +3,10 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { recordsBegun } from '@/domain/local/waiting'
-import { draftsNamed } from '@/kit/draft/keptDraft'
+import { draftsNamed } from '@/kit/saving/keptDraft'
 import { recordOf, records, statuses } from '../../../../demo/register/store'
 import { addDanger } from '../../../../demo/risk/risk'
+import { close } from '../../../../demo/risk/riskWorkflow'
 import {
   answer,
   asked,
@@ -44,9 +45,15 @@ test('a hazard that was reported from a patrol stands in the register under the 
     recordTower: 'l-qd-004',
     recordRemarks: '堆土',
     dangerRecordType: '1',
+    // 一般 there, 三级 here
+    dangerScale: '1',
   }
-  const { recordStartTimeStr: createDate } = addDanger(danger, client.world)!
-  expect(recordOf(client.world, 'hazard', 'h-9')).toMatchObject({ foundUser: 'u-liwei', createDate })
+  const reported = addDanger(danger, client.world)!
+  const { recordStartTimeStr: createDate } = reported
+  expect(recordOf(client.world, 'hazard', 'h-9')).toMatchObject({ foundUser: 'u-liwei', createDate, hazardLevel: '3' })
+  // once it is refused there, nobody reviews it here
+  close(client.world, reported)
+  expect(recordOf(client.world, 'hazard', 'h-9')).toBeUndefined()
 })
 
 test('a row of my defects opens by its status, and decides the tab that the list comes back on', async () => {
@@ -198,14 +205,14 @@ test('a decision without an answer is sent again only when the user says so, whe
 
 test.each([
   ['decided', '该记录已进入下一步，您的提交未被采用。', []],
-  ['corrected', '该记录刚被修改，请核对后重新提交', ['3']],
+  ['corrected', '该记录刚被修改，请核对后重新提交', ['1']],
 ])('a hazard that was %s since the review was opened', async (what, told, sent) => {
   signIn('wangfang')
   const hazard = records(client.world, 'hazard').find(({ status }) => status === statuses.inReview)!
   const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id: hazard.id } }))
   ctrl.form.actFlag = '1'
   if (what === 'decided') hazard.status = statuses.accepted
-  else hazard.hazardLevel = '3'
+  else hazard.hazardLevel = '1'
   const decide = 'POST /bemrDangerRecord/shenheHazard'
   await settled(ctrl.tjshSave())
   expect({ told: question()?.text, sent: askedAll(decide) }).toEqual({ told, sent: [] })

@@ -7,6 +7,7 @@ import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
 import { listIn, type Rows, rowsWith } from '@/kit/list'
 import { dictionaries, type Member } from '@/kit/form'
+import { unlessLost } from '@/kit/load'
 
 /** A piece of line work that is supervised. */
 export interface Project {
@@ -84,9 +85,9 @@ export const devicesOf = dictionaries(async deviceType => {
 export const getScene = async (id: string) =>
   (await http<Partial<Scene> | undefined>({ method: 'get', url: '/olvuJobRec/getSceneDetails', params: { id } })).t
 
-/** The names of a scene's team and of the person in charge: the record has their ids only. */
+/** The names of a scene's team and of the person in charge: the record has their ids only, and opens without them too. */
 export async function whoOf({ deptId, userId }: Partial<Scene>) {
-  const [teams, people] = await Promise.all([teamItems(), stationUsers(deptId)])
+  const [teams, people] = await Promise.all([unlessLost(teamItems()), stationUsers(deptId)])
   return {
     deptName: teams?.find(({ value }) => value === deptId)?.label ?? '',
     userName: people?.find(({ id }) => id === userId)?.empName ?? '',

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { showToastTop } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { menuOfBottomCtrl } from '@/domain/menus/patrolMenu'
 import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'
@@ -43,7 +44,7 @@ export function olvuJobOpCompletedCtrl() {
     person: 'opuserid',
     line: 'lineIdSelected',
     team: context.user.office ?? {},
-    grades: () => dictItems('VOLTAGE_GRADE'),
+    grades: async () => (await dictItems('VOLTAGE_GRADE')) ?? void showToastTop('电压等级加载失败'),
     tellBy: 'toast',
   })
   const conditions: Condition[] = [

@@ -240,6 +240,16 @@ test('an order that a colleague has reviewed meanwhile is not permitted unseen',
   expect(posts()).toEqual([])
 })
 
+test('who is refused because a colleague was quicker goes back to what still waits for him', async () => {
+  const { decide } = await open('order', { planId: 'cloud-order-1' })
+  answer('POST /plantask/app/backLogNew/planWorkTaskAudit', () => {
+    orderOf(client.world, true, 'cloud-order-1')!.status = '04'
+    return { status: '1', flag: '该记录已被处理' }
+  })
+  await decide('1')
+  expect([toasts(), shownScreen()?.name]).toEqual([['该记录已被处理'], 'backLog'])
+})
+
 test('a refused decision stays as it was, and says why; a blank is an opinion', async () => {
   const { decide, form } = await open('week', { planId: 'Week-1' })
   answer('POST /plantask/app/backLogNew/planWeekAudit', () => ({ status: '1', flag: '无权审核' }))

@@ -4,8 +4,8 @@ import { http } from '@/core/http'
 import { store } from '@/core/refusals'
 import { transports } from '@/core/transports'
 import { recordIn } from '@/kit/list'
-import { byId } from '@/kit/saving/lookUps'
 import { answer, asked, client, failure, openScreen, settled, signIn, tapSheet } from '../../../test/client'
+import { byId } from './lookUps'
 import { recordDraft } from './recordDraft'
 
 const standAt = (latitude: number) => (context.lastPosition = { latitude, lontitude: 117.05 })

@@ -1,3 +1,4 @@
+import { spokenTime } from '@/kit/dates/format'
 import type { Attempt } from './keptDraft'
 import { type Found, isUser } from './lookUps'
 
@@ -37,6 +38,12 @@ export function whetherArrived<R>(
   }
   return [`${named(attempt)}未确认是否已提交`, [look, other]]
 }
+
+/** The form shows another record about the same, of which nothing has gone out yet. */
+export const ofEarlier = ({ time }: Attempt, [text, ...rest]: Question): Question => [
+  `${spokenTime(time)}的提交：${text}`,
+  ...rest,
+]
 
 const next = '下一条先点“先做别的”'
 /** It did not get through. `repeat` is his tap, where the form still knows it. */

@@ -34,7 +34,7 @@ road('a delivery is inspected', {
       rNum: '8',
       oTime: '2026-12-21 08:30',
     }),
-  next: ({ form }) => enterInto(form, { leader: '孙立', rNum: '6' }),
+  next: ({ form }) => enterInto(form, { materialInfo: materialOf('wz-detector'), rNum: '6' }),
   record: 'POST /Material/saveDhys',
 })
 road('an inspection is corrected', {

@@ -12,6 +12,8 @@ road('a construction document is reviewed', {
     Object.assign(form, { result: '1', resultName: '通过', appssrid: 'u-liuyang', appssrname: '刘洋' })
   },
   changes: ({ form }) => Object.assign(form, { result: '2', resultName: '不通过' }),
+  // without the document its page has no button
+  save: async ({ getwjxx, save }) => void (getwjxx.ready && (await save())),
   record: 'POST /Wjcy/savewjsh',
   overtakes(world) {
     const document = documents(world).find(({ id }) => id === 'document-1')!

@@ -4,7 +4,8 @@ import { uriText } from './decodedTwice'
 import { alert, once } from './feedback'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { worksOffline } from './offlineMode'
-import { isRenewing, resumes, screenEvent, stack } from './screens'
+import { isRenewing } from './renewal'
+import { resumes, screenEvent, stack } from './screens'
 
 /**
  * A position as all requests and screens know it. `lontitude` is spelled so everywhere. Three datums occur: GPS as the

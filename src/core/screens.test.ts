@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { openScreen, settled, shownScreen, toasts } from '../../test/client'
 import { onBackKey, pressBack } from './backKey'
 import { choose, feedback } from './feedback'
+import { whenOutdated } from './renewal'
 import {
   ask as askTyped,
   back,
@@ -19,7 +20,6 @@ import {
   screen,
   setGuard,
   stack,
-  whenOutdated,
 } from './screens'
 import { addScreens, needLoginView, replaceTable } from './screenTable'
 

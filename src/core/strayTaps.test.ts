@@ -1,7 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openScreen, settled } from '../../test/client'
 import { confirm, feedback } from './feedback'
-import { onLongAway, resumes } from './screens'
+import { onLongAway } from './renewal'
+import { resumes } from './screens'
 import { dropStrayTaps } from './strayTaps'
 
 beforeAll(dropStrayTaps)

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 
 declare module '@/core/context' {
   interface Context {

@@ -2,7 +2,8 @@ import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { setting } from '@/core/locals'
-import { type StateTaking, switchTo, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
+import { type StateTaking, switchTo } from '@/core/screens'
 import type { StripTab } from '@/kit/screen/strip'
 
 declare module '@/core/context' {

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { onNewDay } from '@/core/screens'
+import { onNewDay } from '@/core/renewal'
 import type { Condition } from '@/kit/filter/listFilter'
 import { pickDate } from '@/kit/dates/pickDate'
 

@@ -1,5 +1,5 @@
 import { getNowDate } from '@/core/dates'
-import { onNewDay } from '@/core/screens'
+import { onNewDay } from '@/core/renewal'
 
 /** How the days were chosen: by a tap, by a turn of the strip, or by a new day, to which the period has moved on. */
 export type How = 'tap' | 'turn' | 'newDay'

@@ -3,7 +3,7 @@ import { remembered } from '@/core/context'
 import { uriText } from '@/core/decodedTwice'
 import { openPopup } from '@/core/feedback'
 import type { Params } from '@/core/http'
-import { onNewDay } from '@/core/screens'
+import { onNewDay } from '@/core/renewal'
 import { spokenTime } from '@/kit/dates/format'
 import { type Field, itemsOf, shownText } from '@/kit/form/fields'
 

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { onNewDay } from '@/core/screens'
+import { onNewDay } from '@/core/renewal'
 import { type Condition, type ListFilter, listFilter } from './listFilter'
 import { since } from '@/kit/dates/pickDate'
 

@@ -1,5 +1,6 @@
 import { getNowDate, getNowFormatDate } from '@/core/dates'
-import { onNewDay, openedFor } from '@/core/screens'
+import { onNewDay } from '@/core/renewal'
+import { openedFor } from '@/core/screens'
 import { enteredIn } from './entries'
 import { textOf } from './fields'
 import { changeUnasked } from './unsaved'

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { remembered } from '@/core/context'
 import { alert, confirm, loading, notice } from '@/core/feedback'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
 import { sortedJson } from '@/kit/form/compare'

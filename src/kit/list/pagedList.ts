@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { NoPosition } from '@/core/position'
-import { isRenewing } from '@/core/screens'
+import { isRenewing } from '@/core/renewal'
 import { orNothing } from '@/kit/load/orNothing'
 
 /** What a page of a list brought: its rows, and whether there are more. */

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { busy, showToastTop } from '@/core/feedback'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import { noted } from '@/kit/dates/choices'
 import type { DayRange } from '@/kit/dates/dayRange'
 import { periodText } from '@/kit/dates/period'

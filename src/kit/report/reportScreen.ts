@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { busy } from '@/core/feedback'
-import { isRenewing, whenOutdated } from '@/core/screens'
+import { isRenewing, whenOutdated } from '@/core/renewal'
 import { noted } from '@/kit/dates/choices'
 import { periodText } from '@/kit/dates/period'
 import type { Chooser } from './chooser'

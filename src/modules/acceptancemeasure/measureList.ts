@@ -1,6 +1,7 @@
 import type { Answer } from '@/core/http'
 import { pick } from '@/core/feedback'
-import { afterPause, gotoNamed, onShown } from '@/core/screens'
+import { afterPause } from '@/core/renewal'
+import { gotoNamed, onShown } from '@/core/screens'
 import { type Kind, kindIn, type TiedRecord } from '@/domain/measure/definition'
 import { allKinds, definitionOf, kindOf } from '@/domain/measure/definitions'
 import type { Measurement } from '@/domain/measure/measurement'

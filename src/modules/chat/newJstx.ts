@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
-import { goto, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
+import { goto } from '@/core/screens'
 import { connect, showMissed, startChat } from './chat'
 import { type ChatType, imObj, loadContacts } from './contacts'
 import { chat, type Conversation } from './conversations'

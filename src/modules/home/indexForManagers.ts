@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import { httpBare } from '@/core/http'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 
 /** The managers' board of a city, or of the province. Its requests begin with this name. */
 export type Board = 'dishi' | 'province'

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { checkIsBanZuManager, storedRoles } from '@/core/roles'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import { together } from '@/kit/load/together'
 import { charts, completionRing, type Figures, type Role, stackedBars, type Today } from './statsPanelCharts'
 

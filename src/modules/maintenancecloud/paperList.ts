@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import { type Action, listScreen, type ListTable } from '@/kit/list'
 import { tabCounts } from './assumed'
 import { cloudPage, cloudRead } from './cloud'

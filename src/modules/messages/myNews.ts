@@ -1,4 +1,4 @@
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import type { MessageModule } from './messageInform'
 import { messageList } from './messageList'
 

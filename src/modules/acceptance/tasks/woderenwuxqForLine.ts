@@ -1,5 +1,6 @@
 import { notice } from '@/core/feedback'
-import { goto, gotoDetail, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
+import { goto, gotoDetail } from '@/core/screens'
 import { showRemarks, type YsDefect } from '@/domain/acceptance/defect'
 import { nameOfTower } from '@/domain/towers/records'
 import { listScreen, type ListScreen } from '@/kit/list'

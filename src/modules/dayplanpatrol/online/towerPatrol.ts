@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
-import { goto, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
+import { goto } from '@/core/screens'
 import { worksOn } from '@/domain/danger/dayPlan'
 import { doneOffline, phoneRows } from '@/domain/local/phoneRows'
 import { myVisits, visits } from '@/domain/local/visits'

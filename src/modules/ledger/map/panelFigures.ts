@@ -1,6 +1,6 @@
 import { reactive, shallowRef, watch } from 'vue'
 import { loading } from '@/core/feedback'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import { orNothing } from '@/kit/load'
 
 /**

@@ -1,5 +1,5 @@
 import { getPosition } from '@/core/position'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import { pagedList } from '@/kit/list'
 import { nearbyTowers } from '@/domain/towers/nearby'
 

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { openPopup, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import type { Staff } from '@/domain/maps/staff'
 import { staffOfUnit } from '@/domain/towers/navigation'
 import type { Line } from '@/domain/towers/records'

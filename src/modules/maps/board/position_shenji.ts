@@ -3,7 +3,7 @@ import { busy, loading as whileLoading, openPopup, showToastTop } from '@/core/f
 import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getUnitId } from '@/core/roles'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import { towersAround } from '@/domain/maps/towers'
 import { staffOfProvince } from '@/domain/towers/navigation'
 import { loadOnce } from '@/kit/load'

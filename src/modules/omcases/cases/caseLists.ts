@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { ok, type Params } from '@/core/http'
-import { goHome, goto, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
+import { goHome, goto } from '@/core/screens'
 import { gradeMark } from '@/domain/danger/grades'
 import { rememberRows } from '@/domain/danger/listTies'
 import { placeConditions, stateItems } from '@/domain/danger/reviewConditions'

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import { openCases } from '@/domain/report/hazardCase'
 import { pagedList, type PagedListOf, serverPage } from '@/kit/list'
 import { type Case, get } from './requests'

@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import type { Params } from '@/core/http'
 import { saveSetting, setting } from '@/core/locals'
-import { whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
 import { dayRange } from '@/kit/dates/dayRange'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { pagedList, serverPage, whenErased } from '@/kit/list'

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
-import { goHome, gotoDetail, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
+import { goHome, gotoDetail } from '@/core/screens'
 import { pagedList, serverPage, whileFull } from '@/kit/list'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { gotoQianDao, patrolKindOf, type PatrolEntry, travelToTower } from '@/domain/towers/patrolEntry'

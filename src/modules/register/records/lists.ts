@@ -1,6 +1,7 @@
 import { context, isProvincial } from '@/core/context'
 import type { Params } from '@/core/http'
-import { gotoDetail, onShown, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
+import { gotoDetail, onShown } from '@/core/screens'
 import { listScreen, type ListTable } from '@/kit/list'
 import { countOf, deleteRecord, names, recordsPage, type Register, type RegisterRow } from '../requests'
 import { correctable, rowLook } from '../rows'

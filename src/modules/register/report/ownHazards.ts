@@ -1,7 +1,8 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert, once } from '@/core/feedback'
-import { gotoDetail, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
+import { gotoDetail } from '@/core/screens'
 import { pagedList } from '@/kit/list'
 import { countOf, deleteRecord, recordsPage, type Register, type RegisterRow } from '../requests'
 

@@ -1,7 +1,7 @@
 import type { DictItem } from '@/core/dicts'
 import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { isRenewing } from '@/core/screens'
+import { isRenewing } from '@/core/renewal'
 import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
 import { showWeixunGanta } from './unpatrolled'
 import { listFilter } from '@/kit/filter/listFilter'

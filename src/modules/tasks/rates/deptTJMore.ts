@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { choose } from '@/core/feedback'
-import { onNewDay } from '@/core/screens'
+import { onNewDay } from '@/core/renewal'
 import { defectSeries, hazardSeries, patrolSeries } from '@/domain/statistics/series'
 import { figure, type Slice } from '@/kit/chart/charts'
 import { tableOf } from '@/kit/report/figures'

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
-import { goto, whenOutdated } from '@/core/screens'
+import { whenOutdated } from '@/core/renewal'
+import { goto } from '@/core/screens'
 import { listScreen, type ListScreen, rowsWith } from '@/kit/list'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'

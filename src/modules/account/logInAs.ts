@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, busy, prompt } from '@/core/feedback'
 import { installation } from '@/core/installation'
 import { currentScreen, goto } from '@/core/screens'
-import { acceptLogin, DisConnectVPN, isActive, type RecentUser } from '@/core/session'
+import { acceptLogin, disConnectVPN, isActive, type RecentUser } from '@/core/session'
 import { connectVpn } from '@/plugins/vpn'
 
 /**
@@ -25,7 +25,7 @@ export async function logInAs(account: RecentUser) {
     let isLoggedIn = false
     try {
       if (account.vpnAddress) {
-        DisConnectVPN()
+        disConnectVPN()
         const connected = await connect(account).then(
           () => true,
           () => false,
@@ -44,7 +44,7 @@ export async function logInAs(account: RecentUser) {
       if (!isLoggedIn) {
         context.currentAddress = before.vpnAddress ?? ''
         if (account.vpnAddress && before.vpnAddress) void connect(before).catch(() => {})
-        else if (account.vpnAddress) DisConnectVPN()
+        else if (account.vpnAddress) disConnectVPN()
       }
     }
   })

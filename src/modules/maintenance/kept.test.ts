@@ -4,7 +4,7 @@ import { sheetOf } from '../../../demo/maintenance/sheets'
 import { client, settled } from '../../../test/client'
 import { keptForm, type } from '../../../test/forms'
 import { drawing } from '../../../test/signature'
-import { ZykzkDetailsCtrl } from './cards/zykzkDetails'
+import { zykzkDetailsCtrl } from './cards/zykzkDetails'
 import { jjbPlanLogSignatureCtrl } from './handover/jjbPlanLogSignature'
 import { entryFields } from './sheets/completion'
 import { correctable, GzrwdAddCtrl } from './sheets/jxgzrwdAdd'
@@ -23,7 +23,7 @@ keptForm('ticked danger points, a key step and an opinion on a control card', {
   as: 'zhouqiang',
   state: 'zykzkDetails',
   params: { item: card },
-  open: () => ZykzkDetailsCtrl({ item: card }),
+  open: () => zykzkDetailsCtrl({ item: card }),
   fill(ctrl) {
     ctrl.dangers.changeCheckbox(ctrl.dangers.points[0], true)
     addRow(ctrl.operations(), ctrl.form)

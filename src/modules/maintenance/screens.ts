@@ -11,13 +11,13 @@ const signing = () => import('./requests/jxgl')
 const logSignature = () => import('./handover/jjbPlanLogSignature.vue')
 
 export const screens = {
-  jxgzrwd: listState(() => import('./sheets/jxgzrwd'), 'JxGzrwdCtrl'),
+  jxgzrwd: listState(() => import('./sheets/jxgzrwd'), 'jxGzrwdCtrl'),
   jxgzrwdAdd: screen(() => import('./sheets/jxgzrwdAdd.vue')),
 
   // what is filled in for a task sheet: its cards, and the records of the work
   jxgkRecords: screen(() => import('./sheets/jxgkRecords.vue')),
-  zykzk: listState(controlCards, 'ZykzkCtrl'),
-  zykzkEnd: listState(controlCards, 'ZykzkCtrl', { ended: true }),
+  zykzk: listState(controlCards, 'zykzkCtrl'),
+  zykzkEnd: listState(controlCards, 'zykzkCtrl', { ended: true }),
   zykzkDetails: screen(controlCard),
   zykzkCheck: screen(controlCard, { readonly: true }),
   xlsbkAdd: screen(lineCard),
@@ -37,9 +37,9 @@ export const screens = {
   lineXRayScanningOneXiangqing: screen(controlRecord, { kind: 'xRay', use: 'sign' }),
 
   // what waits for the user's signature
-  message: listState(() => import('./requests/message'), 'MessageCtrl'),
+  message: listState(() => import('./requests/message'), 'messageCtrl'),
   jxTicketdb: screen(() => import('./requests/jxTicketdb.vue')),
-  jxgl: signState(signing, 'JxglCtrl'),
+  jxgl: signState(signing, 'jxglCtrl'),
   updateSign: signState(signing, 'updateSignCtrl'),
   workSign: signState(() => import('./records/workSign'), 'workSignCtrl'),
 

@@ -16,11 +16,11 @@ export const screens = {
   // work tickets and the sheets of their groups
   wospLists: listState(papers, 'wospListsCtrl', { title: '检修工作票' }),
   ticketChangeList: listState(papers, 'wospListsCtrl', { title: '变更记录' }),
-  gzpqf: auditState(tickets, 'GzpqfCtrl'),
+  gzpqf: auditState(tickets, 'gzpqfCtrl'),
   gzpsh: auditState(tickets, 'ticketAuditCtrl', { jxType: '1' }),
   twoTicketSh: auditState(tickets, 'ticketAuditCtrl', { jxType: '3' }),
   threeTicketSh: auditState(tickets, 'ticketAuditCtrl', { jxType: '2' }),
-  groupTaskList: listState(papers, 'JxGroupTaskListCtrl'),
+  groupTaskList: listState(papers, 'jxGroupTaskListCtrl'),
   groupTaskSh: auditState(() => import('./tickets/sheetKind'), 'jxGroupTaskShCtrl'),
   gzpSignUser: screen(pad, turned),
 

@@ -7,7 +7,7 @@ import { getTowerAreaConfigs } from './areas/requests'
 import { deviceLayers } from './board/devices'
 import { hospitalList } from './board/hospitals'
 import { lineChoice } from './board/lines'
-import { PositionCtrl } from './board/position'
+import { positionCtrl } from './board/position'
 import type { BoardItem } from './board/staff'
 import { searchTowers } from './shared/towerSearch'
 import { trackDetail, tracksToTower } from './tracks/requests'
@@ -17,7 +17,7 @@ const map = () => createMap({ center: [117, 36], zoom: 14 })
 /** Opens a menu over the board, and waits for its types. */
 async function openTypes(name: 'devices' | 'areas') {
   await openMenu({ url: 'position' })
-  const ctrl = await opened(() => PositionCtrl(shownScreen()!.params as { item: BoardItem }))
+  const ctrl = await opened(() => positionCtrl(shownScreen()!.params as { item: BoardItem }))
   ctrl.showMenuList(name)
   await ctrl.menu.value!.loading!.again()
 }

@@ -5,7 +5,7 @@ import { writtenRow } from '../../../demo/materials/firstGeneration'
 import { code, labelText, takeOut, unitByCode } from '../../../demo/materials/stock'
 import { client, settled, shownScreen } from '../../../test/client'
 import { keptForm, type } from '../../../test/forms'
-import { WxshCtrl } from './approvals/approval'
+import { wxshCtrl } from './approvals/approval'
 import { wxjlCtrl } from './records/wxjl'
 import type { AreaRow } from './requisitions/areaQuantities'
 import { lyDetailCtrl } from './requisitions/lyDetail'
@@ -18,7 +18,7 @@ keptForm('a signed approval', {
   as: 'sunhao',
   state: 'wxsh',
   params: { item: { id: 'wx-33' }, signed: {} },
-  open: () => WxshCtrl({ item: paperRow(client.world, 'wx-33')! }),
+  open: () => wxshCtrl({ item: paperRow(client.world, 'wx-33')! }),
   fill({ fields, form: record, signed }) {
     type(fields, record, { result: '01', remark: '同意' })
     signed.signature = signature

@@ -28,8 +28,8 @@ export const screens = {
   aqgkDetails2: detail(details, 'aqgkDetails2Ctrl'),
   aqgkModify: run(runs, 'aqgkModifyCtrl'),
 
-  xunshiSb: photos(records, 'XunshiSbCtrl'),
-  xunshiSbChakan: photos(records, 'XunshiSbChakanCtrl'),
+  xunshiSb: photos(records, 'xunshiSbCtrl'),
+  xunshiSbChakan: photos(records, 'xunshiSbChakanCtrl'),
 
   olvuJobProjectList: listState(() => import('./projects/projectList'), 'olvuJobProjectListCtrl'),
   addProject: form(() => import('./projects/projectForm'), 'addProjectCtrl'),

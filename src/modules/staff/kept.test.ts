@@ -5,7 +5,7 @@ import { keptForm, type } from '../../../test/forms'
 import { formsBegun, isLeaveBegun } from '@/domain/local/waiting'
 import { tapItem } from '@/kit/form/fields'
 import { dataRoleCtrl } from './documents/dataRole'
-import { ExampaperCtrl } from './exam/exampaper'
+import { exampaperCtrl } from './exam/exampaper'
 import { baseHealthCtrl } from './health/baseHealth'
 import { rsApplyFormCtrl } from './leave/rsApplyForm'
 
@@ -40,7 +40,7 @@ test('before a logout count the answers of an exam that have not gone up, and a 
   signIn()
   const [type] = examTypes
   const { ctrl: exam } = openScreen(() =>
-    ExampaperCtrl({ ...type, id: openExam(client.world, 'u-liwei', type.id).id, photoupload: 0 }),
+    exampaperCtrl({ ...type, id: openExam(client.world, 'u-liwei', type.id).id, photoupload: 0 }),
   )
   const { apply } = await opened(() => rsApplyFormCtrl(''))
   expect([formsBegun(), isLeaveBegun()]).toEqual([[], false])

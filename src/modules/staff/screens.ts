@@ -25,7 +25,7 @@ export const screens = {
   zhuanxiang: screen(() => import('./exam/zhuanxiang.vue')),
   myshoucang: screen(() => import('./exam/myshoucang.vue')),
   examexercise: screen(() => import('./exam/examexercise.vue')),
-  score: listState(() => import('./exam/examLists'), 'ScoreCtrl'),
+  score: listState(() => import('./exam/examLists'), 'scoreCtrl'),
   paperdetail: screen(() => import('./exam/paperdetail.vue')),
   task: screen(() => import('./exam/task.vue')),
 

@@ -59,7 +59,7 @@ export const screens = {
   // the record sheets of flights
   recordSheetList: listState(sheets, 'recordSheetListCtrl'),
   recordSheetForm: screen(() => import('./sheets/recordSheetForm.vue')),
-  uavDailyList: listState(sheets, 'DailyPlanCtrl'),
+  uavDailyList: listState(sheets, 'dailyPlanCtrl'),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

@@ -10,7 +10,7 @@ import { enter, type Field, fillStored, renew } from '@/kit/form'
 import { loadOnce, unrefused } from '@/kit/load'
 import { resultOf, type TaskRecord } from '../tasks/requests'
 import { labelOf } from './assumed'
-import { KpiStatData, type TaskItem } from './requests'
+import { kpiStatData, type TaskItem } from './requests'
 
 interface Amendment {
   /** By the items' codes. */
@@ -46,7 +46,7 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
   })
   /** The values that the record has, by the items' codes; nothing when the server refuses them. */
   async function recordedValues() {
-    const stored = task.recordId ? await KpiStatData(task.recordId) : []
+    const stored = task.recordId ? await kpiStatData(task.recordId) : []
     return stored && Object.fromEntries(stored.map(({ itemCode, itemValue }) => [itemCode, itemValue]))
   }
   const state = loadOnce(async () => {

@@ -41,7 +41,7 @@ import type { KpiFormScreen } from './kpiForm'
 import { myDetectionCtrl } from './myDetection'
 import { thermometryCtrl } from './thermometry'
 import { toFinishMissionCtrl } from './toFinishMission'
-import { KpiStatData } from './requests'
+import { kpiStatData } from './requests'
 import { xunjianDetailCtrl } from './xunjianDetail'
 import { xunjianKPICtrl, xunjianListCtrl } from './xunjianList'
 
@@ -441,7 +441,7 @@ test('where a colleague has amended the same reading since it was read, the user
   const [item] = (await tasksOf('1')).rows
   const { items, enterValue, submit } = await opened(() => detectionTaskPerformCtrl({ item }))
   enterValue(items.value[0], '阴')
-  const [recorded] = (await KpiStatData(item.recordId!))!
+  const [recorded] = (await kpiStatData(item.recordId!))!
   answer('POST /xunjian/findXjKpiStatList', () => ({ status: '1', t: [{ ...recorded, itemValue: '小雨' }] }))
   await settled(submit())
   await tapQuestion('仍要提交')

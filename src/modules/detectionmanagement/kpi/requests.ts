@@ -81,7 +81,7 @@ export const findListByDictType = (type: string) =>
   orLastFound(`kpiDict_${type}`, () => xunjian<DictItem[]>('findListByDictType', { type }).then(asList))
 export const kpiDict = dictionaries(findListByDictType)
 /** The values of a record; nothing when the server refuses them. */
-export async function KpiStatData(recordId: string) {
+export async function kpiStatData(recordId: string) {
   const answer = await http<StoredValue[] | undefined>({
     method: 'post',
     url: '/xunjian/findXjKpiStatList',

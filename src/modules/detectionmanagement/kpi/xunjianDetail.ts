@@ -6,7 +6,7 @@ import type { Field } from '@/kit/form'
 import { loadOnce } from '@/kit/load'
 import { resultOf, type TaskRecord } from '../tasks/requests'
 import { kpiFields, type Values } from './kpiFields'
-import { findItemTree, kpiDict, type KpiRecord, KpiStatData, type KpiTree } from './requests'
+import { findItemTree, kpiDict, type KpiRecord, kpiStatData, type KpiTree } from './requests'
 
 export interface DetailParams {
   /** A record, or the finished task that it belongs to. */
@@ -32,7 +32,7 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
   })
   const measured = loadOnce(async () => {
     const recordId = task?.recordId || item.id
-    const stored = asList(await KpiStatData(recordId))
+    const stored = asList(await kpiStatData(recordId))
     for (const { itemId, itemValue } of stored) values[itemId] = itemValue
   })
 

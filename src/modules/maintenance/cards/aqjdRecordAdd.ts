@@ -38,7 +38,7 @@ const findCheckData = async (rwdId: string, aqjdId?: string) =>
   (await askCards<CheckData>('/jxWorkTask/findCheckData', { rwdId, aqjdId })).t ?? undefined
 
 /** The record of the safety briefing that a crew gets before its work. */
-export function AqjdRecordAddCtrl({ item }: BriefingParams) {
+export function aqjdRecordAddCtrl({ item }: BriefingParams) {
   const record = shallowRef<Briefing>(typeof item === 'string' ? { id: '', rwdId: item } : { id: item.id, rwdId: '' })
   const sheet = shallowRef<Sheet>()
   const checkData = shallowRef<CheckData>()

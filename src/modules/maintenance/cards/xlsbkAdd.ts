@@ -45,7 +45,7 @@ const formOf = (card: LineCard) => ({
 type Form = ReturnType<typeof formOf> & { id: string; rwdId: string }
 
 /** How the crew made sure that it stands at the right line and pole. */
-export function XlsbkAddCtrl({ item }: LineCardParams) {
+export function xlsbkAddCtrl({ item }: LineCardParams) {
   const { id, rwdId } = typeof item === 'string' ? { id: '', rwdId: item } : item
   const roles = heldRoles(() => rolesOf(rwdId))
   const isShown = whetherShown()

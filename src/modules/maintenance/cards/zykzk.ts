@@ -16,7 +16,7 @@ function signedSoFar({ editorSignPath, reviewerSignPath }: ControlCard): RowLook
 }
 
 /** The control cards of one sheet; those of a sheet that has ended can only be read. */
-export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | 'equipName'>; ended?: boolean }) {
+export function zykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | 'equipName'>; ended?: boolean }) {
   const sheet: Pick<Sheet, 'id' | 'equipName'> = typeof item === 'string' ? { id: item } : item
   const { id: rwdId, equipName } = sheet
   const userId = context.user.id

@@ -50,7 +50,7 @@ const rowOf = <R extends object>(fields: Field<R>[], row?: R) =>
   Object.fromEntries(fields.map(({ key }) => [key, row?.[key] ?? ''])) as R
 
 /** One work control card: its danger points, its key steps, its acceptance; and its audit. */
-export function ZykzkDetailsCtrl({ item }: CardParams) {
+export function zykzkDetailsCtrl({ item }: CardParams) {
   const { id, rwdId } = item
   const userId = context.user.id
   const roles = heldRoles(rolesOf)

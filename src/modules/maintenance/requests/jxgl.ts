@@ -121,7 +121,7 @@ function captionOf(item: JxglParams['item']) {
 }
 
 /** Where sheets, their cards and work tickets are signed. */
-export function JxglCtrl(params: JxglParams): Signing {
+export function jxglCtrl(params: JxglParams): Signing {
   const { item, signType, whose, replaces, isAsSeen } = params
   return {
     title: '签名',

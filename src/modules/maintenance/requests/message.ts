@@ -205,7 +205,7 @@ async function lacksMode(id: string, { mode }: Step) {
 }
 
 /** The user's messages, and all that waits for his signature. */
-export const MessageCtrl = () =>
+export const messageCtrl = () =>
   listScreen<Message>({
     title: '消息',
     empty: '没有待签名的记录',

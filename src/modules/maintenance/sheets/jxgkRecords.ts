@@ -10,7 +10,7 @@ import { getGzrwdDetail, hasEnded, type Sheet, type WorkText } from '../sheet'
 import { countOf, getWwcZywb } from './requests'
 
 /** The way to each kind of record that a crew keeps during the work of a sheet. */
-export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
+export function jxgkRecordsCtrl({ item: rwdId }: { item: string }) {
   const sheet = shallowRef<Sheet>()
   const state = loadOnce(async () => {
     sheet.value = await getGzrwdDetail(rwdId)

@@ -34,7 +34,7 @@ async function deleteRwd({ id }: Sheet) {
 }
 
 /** The work task sheets of the user's unit. */
-export function JxGzrwdCtrl() {
+export function jxGzrwdCtrl() {
   const { id: userId, office } = context.user
   const roles = heldRoles(rolesOf)
   const search = unitSearch({ url: '/jxWorkTask/getGzrwdListCondition', timeout: 15_000 })

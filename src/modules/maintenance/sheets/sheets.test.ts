@@ -28,10 +28,10 @@ import {
 } from '../../../../test/client'
 import { endClient, form, open } from '../../../../test/forms'
 import { labels, tapButton } from '../../../../test/lists'
-import { JxglCtrl, type JxglParams, updateSignCtrl, type UpdateSignParams } from '../requests/jxgl'
+import { jxglCtrl, type JxglParams, updateSignCtrl, type UpdateSignParams } from '../requests/jxgl'
 import { steps } from '../steps'
-import { JxgkRecordsCtrl } from './jxgkRecords'
-import { JxGzrwdCtrl } from './jxgzrwd'
+import { jxgkRecordsCtrl } from './jxgkRecords'
+import { jxGzrwdCtrl } from './jxgzrwd'
 import { correctable, GzrwdAddCtrl } from './jxgzrwdAdd'
 import jxgzrwdAdd from './jxgzrwdAdd.vue'
 import { textKinds } from './workTexts'
@@ -44,7 +44,7 @@ describe('the list', () => {
     signIn('wujun')
     const rows = Array.from({ length: 7 }, (_, id) => ({ id, workStatus: '010' }))
     answer(list, ({ pageNo, pageSize }) => page(rows, pageNo, pageSize))
-    const ctrl = await opened(JxGzrwdCtrl)
+    const ctrl = await opened(jxGzrwdCtrl)
     const first = { userId: 'u-wujun', station: 'o-4', statusFlag: '2', isFinish: '2', pageNo: '0', pageSize: '5' }
     expect(asked(list)).toEqual(first)
 
@@ -59,7 +59,7 @@ describe('the list', () => {
   it('lets the administrator choose the unit', async () => {
     signIn('wujun')
     context.user.id = '1'
-    const ctrl = await opened(JxGzrwdCtrl)
+    const ctrl = await opened(jxGzrwdCtrl)
     expect(asked(list)).not.toHaveProperty('station')
     ctrl.filter!.form.groupUnit = 'o-2'
     await ctrl.filter!.search()
@@ -68,7 +68,7 @@ describe('the list', () => {
 
   it('leads to the signature that is due, and offers the work in blue only where it can begin', async () => {
     signIn('wujun')
-    const ctrl = await opened(JxGzrwdCtrl)
+    const ctrl = await opened(jxGzrwdCtrl)
     const blue = () =>
       ctrl.rows.map(row => ctrl.actions(row).flatMap(({ look, label }) => (look === 'main' ? label : [])))
     expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work', 'rwd-early'])
@@ -82,7 +82,7 @@ describe('the list', () => {
     let tell = (_: unknown) => {}
     const roles = client.answers['POST /jxgl/getIsSignRole']
     answer('POST /jxgl/getIsSignRole', (...call) => new Promise(done => (tell = done)).then(() => roles(...call)))
-    const ctrl = await opened(JxGzrwdCtrl)
+    const ctrl = await opened(jxGzrwdCtrl)
     expect(ctrl.rows).toEqual([])
     await settled(tell(true))
     expect(ctrl.rows).toHaveLength(3)
@@ -91,7 +91,7 @@ describe('the list', () => {
   it('decides the rights for each row, starts only what is permitted, and deletes after a question', async () => {
     signIn('wujun')
     sheetOf(client.world, 'rwd-new')!.ticketManagerId = 'u-other'
-    const ctrl = await opened(JxGzrwdCtrl)
+    const ctrl = await opened(jxGzrwdCtrl)
     const [others, working, early] = ctrl.rows
     expect(labels(ctrl.actions(others))).toEqual(['控制卡'])
 
@@ -111,7 +111,7 @@ describe('the list', () => {
 
   it('lets a crew begin whose permit comes while it waits on the list', async () => {
     signIn('wujun')
-    const ctrl = await opened(JxGzrwdCtrl)
+    const ctrl = await opened(jxGzrwdCtrl)
     sheetOf(client.world, 'rwd-early')!.lSignDateXk = '2026-01-02 08:00:00'
     await tapButton(ctrl.actions(ctrl.rows[2]), '开工')
     await settled()
@@ -120,7 +120,7 @@ describe('the list', () => {
 
   it('is loaded again where the answer to a deletion got lost', async () => {
     signIn('wujun')
-    const ctrl = await opened(JxGzrwdCtrl)
+    const ctrl = await opened(jxGzrwdCtrl)
     const key = 'POST /jxWorkTask/deleteRwd'
     loseAnswers(key)
     await tapButton(ctrl.actions(ctrl.rows[2]), '删除', '确定')
@@ -338,7 +338,7 @@ describe('a sheet', () => {
   ])('is not signed by who has not read what a colleague has corrected%s', async (_, photographs) => {
     const { sign, sheet: shown, photos } = await detail('wujun', { workStatus: '010' })
     await sign(steps[0])
-    const pad = JxglCtrl(shownScreen()!.params as JxglParams)
+    const pad = jxglCtrl(shownScreen()!.params as JxglParams)
     sheetOf(client.world, shown.value!.id)!.equipName = '220kV泉东线014号'
     if (photographs) await settled(photos.put(localFile('a.jpg')))
     expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
@@ -366,7 +366,7 @@ describe('a sheet', () => {
   it('that a colleague has deleted is not signed, and the user reads why', async () => {
     const { sign } = await detail('wujun', { workStatus: '010' })
     await sign(steps[0])
-    const pad = JxglCtrl(shownScreen()!.params as JxglParams)
+    const pad = jxglCtrl(shownScreen()!.params as JxglParams)
     answer('POST /User/getGzrwdDetail', () => no('任务单不存在'))
     expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
     expect(toasts()).toEqual(['任务单不存在'])
@@ -375,7 +375,7 @@ describe('a sheet', () => {
   it('is not signed by a leader who was replaced while he had the pad open', async () => {
     const { sign, sheet: shown } = await detail('zhouqiang', { workStatus: '020' })
     await sign(steps[1])
-    const pad = JxglCtrl(shownScreen()!.params as JxglParams)
+    const pad = jxglCtrl(shownScreen()!.params as JxglParams)
     sheetOf(client.world, shown.value!.id)!.groupLeder = 'u-malin'
     expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
     expect([question()?.text, asked('POST /jxgl/saveSign')]).toEqual(['该记录刚被修改，请核对后重新提交', undefined])
@@ -617,7 +617,7 @@ it('closes security lines and control cards of a sheet that has ended', async ()
   signIn('zhouqiang')
   sheetOf(client.world, 'rwd-ended')!.ids = ''
   // the sheet has not come yet when the first tile is tapped
-  const { ctrl } = openScreen(() => JxgkRecordsCtrl({ item: 'rwd-ended' }))
+  const { ctrl } = openScreen(() => jxgkRecordsCtrl({ item: 'rwd-ended' }))
   async function tap(label: string) {
     await settled(ctrl.tiles.find(tile => tile.label === label)!.open())
     return shownScreen()!

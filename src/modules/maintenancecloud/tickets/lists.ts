@@ -43,7 +43,7 @@ export const wospListsCtrl = ({ title }: { title: string }) =>
     ],
   })
 
-export function JxGroupTaskListCtrl() {
+export function jxGroupTaskListCtrl() {
   // a ticket that is opened after this list begins with the usual permit mode, not with that of the last ticket
   function forget() {
     context.permitMode = undefined

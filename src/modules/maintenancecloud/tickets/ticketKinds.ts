@@ -244,7 +244,7 @@ type Listed = Pick<Ticket, 'id' | 'jxType'>
 export const ticketAuditCtrl = ({ item, jxType }: { item: Listed; jxType: JxType }) =>
   audit(ticketKind(jxType), item.id)
 /** A ticket as its issuer opens it: the first step is his. */
-export function GzpqfCtrl({ item }: { item: Listed }) {
+export function gzpqfCtrl({ item }: { item: Listed }) {
   const kind = ticketKind(jxTypeOf(item))
   const [first, ...others] = kind.steps
   const mine: AuditStep<Ticket> = { ...first, whose: () => [context.user.empName, context.user.id] }

@@ -22,7 +22,7 @@ import type { BoardItem } from './staff'
 import { staffList } from './staffList'
 
 /** The city's board: where the unit's staff are, what is around them, and the work that begins at a mark. */
-export function PositionCtrl({ item }: { item: BoardItem }) {
+export function positionCtrl({ item }: { item: BoardItem }) {
   const common = board(item, city, () => showMenuList())
   const { map, panel, staff, towers } = common
   const { recount, ...offices } = officeFilter(staff, asList(item.users).length)

@@ -8,7 +8,7 @@ const sources: Source[] = ['地形', '影像', '点云']
 const notes = { loading: '加载中...', failed: '加载失败', blind: '本机不支持 WebGL，无法显示三维地图' }
 
 /** Terrain, imagery and a point cloud of the office's own data server, around one tower. */
-export function GlobeMapIndexCtrl(element: Readonly<Ref<HTMLElement | null>>) {
+export function globeMapIndexCtrl(element: Readonly<Ref<HTMLElement | null>>) {
   const state = ref<keyof typeof notes | 'shown'>('loading')
   const lacking = reactive(new Set<Source>())
   let viewer: Viewer | undefined

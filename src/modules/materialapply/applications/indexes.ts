@@ -35,7 +35,7 @@ function signedOrNot({ kept, what, unsigned, asTyped, anyCase }: OwnPapers) {
   } satisfies Partial<ListTable<Paper>>
 }
 
-export const WxglCtrl = () =>
+export const wxglCtrl = () =>
   listScreen<Paper>({
     ...signedOrNot({
       kept: 'wxglTab',
@@ -67,7 +67,7 @@ export const bfglIndexCtrl = () =>
   })
 
 export const bySender = searchIn<Paper>({ asTyped: ['applicantName', 'applyTimeStr', 'remark'], anyCase: ['mcode'] })
-export const JcglCtrl = () =>
+export const jcglCtrl = () =>
   listScreen<Paper>({
     title: '检测管理',
     pages: ({ pageNo }) => inspectionPage(pageNo),

@@ -16,7 +16,7 @@ export const firstStep = () =>
 export const noDepartmentHead = { 2: '所选物资暂无归口部门负责人！' }
 
 /** An application for repair. `wxsqPageType` is "1" when the list "维修管理" has opened it. */
-export const WxsqCtrl = ({ wxsqPageType }: { wxsqPageType?: '1' | '2' }) =>
+export const wxsqCtrl = ({ wxsqPageType }: { wxsqPageType?: '1' | '2' }) =>
   application({
     name: 'wxsq',
     title: '维修申请',
@@ -50,7 +50,7 @@ const notInspected: Record<string, string | undefined> = {
   '-5': '子物资不允许检测申请！',
 }
 /** An application for inspection. With `item` it repeats that application, and begins with its lines `wzList`. */
-export const JcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] }) =>
+export const jcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] }) =>
   application({
     name: `jcsq${item?.id ?? ''}`,
     title: '检测申请',

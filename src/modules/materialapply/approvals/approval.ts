@@ -125,7 +125,7 @@ function approval({ item, signed: signedBefore = {} }: Opening, kind: ApprovalKi
 }
 export type Approval = ReturnType<typeof approval>
 
-export const WxshCtrl = (opening: Opening) =>
+export const wxshCtrl = (opening: Opening) =>
   approval(opening, {
     title: '维修审核',
     signs: { goFlag: '4' },
@@ -136,7 +136,7 @@ export const WxshCtrl = (opening: Opening) =>
       return { sid, approverIds, sresult, sStatus, sflag, mCode }
     },
   })
-export const JcshCtrl = (opening: Opening) =>
+export const jcshCtrl = (opening: Opening) =>
   approval(opening, {
     title: '检测审核',
     alerts: '温馨提示',
@@ -150,7 +150,7 @@ export const JcshCtrl = (opening: Opening) =>
       return { sqId, approveIds, shResult, materialInfoList: lines, unitId, sstatus, sflag, mcode }
     },
   })
-export const BfshCtrl = (opening: Opening) =>
+export const bfshCtrl = (opening: Opening) =>
   approval(opening, {
     title: '物资报废审核',
     signs: { goFlag: '6', name: '物资报废审核' },

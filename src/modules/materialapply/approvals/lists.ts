@@ -23,7 +23,7 @@ const openSigned = (state: 'wxsh' | 'bfsh') => {
   return (item: Paper) => goto(state, { item, signed })
 }
 
-export const WxshlbCtrl = (params: Pushed) =>
+export const wxshlbCtrl = (params: Pushed) =>
   approvals(params, {
     title: '维修审核列表',
     row: paperLook('维修申请'),
@@ -34,7 +34,7 @@ export const WxshlbCtrl = (params: Pushed) =>
     back: goHome,
   })
 
-export const JcshlbCtrl = (params: Pushed) =>
+export const jcshlbCtrl = (params: Pushed) =>
   approvals(params, {
     title: '检测审核列表',
     row: paperLook('检测申请'),
@@ -55,7 +55,7 @@ export const JcshlbCtrl = (params: Pushed) =>
       : undefined,
   })
 
-export const BfshlbCtrl = (params: Pushed) =>
+export const bfshlbCtrl = (params: Pushed) =>
   approvals(params, {
     title: '报废审核列表',
     row: paperLook('报废申请'),

@@ -2,7 +2,7 @@ import { paperRow, papers } from '../../../../demo/materials/applications'
 import { client } from '../../../../test/client'
 import { road } from '../../../../test/roads'
 import type { Paper } from '../applications/papers'
-import { type Approval, BfshCtrl, JcshCtrl, WxshCtrl } from './approval'
+import { type Approval, bfshCtrl, jcshCtrl, wxshCtrl } from './approval'
 
 function allowed(name: string, open: (item: Paper) => Approval, id: string, save: string) {
   // the form is opened from the row that the list had
@@ -27,6 +27,6 @@ function allowed(name: string, open: (item: Paper) => Approval, id: string, save
   })
 }
 
-allowed('a repair is allowed', item => WxshCtrl({ item }), 'wx-33', 'saveWxsh')
-allowed('an inspection is allowed', item => JcshCtrl({ item }), 'jc-28', 'saveJcSh')
-allowed('scrap is allowed', item => BfshCtrl({ item }), 'bf-25', 'saveBfsh')
+allowed('a repair is allowed', item => wxshCtrl({ item }), 'wx-33', 'saveWxsh')
+allowed('an inspection is allowed', item => jcshCtrl({ item }), 'jc-28', 'saveJcSh')
+allowed('scrap is allowed', item => bfshCtrl({ item }), 'bf-25', 'saveBfsh')

@@ -52,7 +52,7 @@ const sendTicked = (chosen: Outgoing[]) =>
 const searchWith = (member: keyof Outgoing) =>
   searchIn<Outgoing>({ anyCase: ['mCode', 'dName', 'materialName', member, 'specification'] })
 
-export function JcckCtrl({ messageId }: { messageId?: string }) {
+export function jcckCtrl({ messageId }: { messageId?: string }) {
   markMessage(messageId)
   const screen: ListScreen<Outgoing> = listScreen<Outgoing>({
     title: '检测出库',

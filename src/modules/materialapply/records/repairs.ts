@@ -90,7 +90,7 @@ export function WxjlCtrl() {
 /** Repaired items go back into store: `sqdType` "01" and `rkType` "05" say that they come from a repair. */
 const gotoRk = (wzwxrkList: Repair[]) =>
   goto('wuziruku', { ids: commaList(wzwxrkList.map(repair => repair.id)), sqdType: '01', rkType: '05', wzwxrkList })
-export function WxrkCtrl() {
+export function wxrkCtrl() {
   const screen = listScreen<Repair>({
     title: '维修入库列表',
     empty: '维修完成的物资会出现在这里',

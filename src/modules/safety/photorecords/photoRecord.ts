@@ -188,6 +188,6 @@ function photoRecord(type: string, record?: PhotoRecord) {
 }
 export type PhotoRecordScreen = ReturnType<typeof photoRecord>
 
-export const XunshiSbCtrl = ({ type = '1' }: { type?: string }): PhotoRecordScreen => photoRecord(type)
-export const XunshiSbChakanCtrl = ({ item }: { item: PhotoRecord }): PhotoRecordScreen =>
+export const xunshiSbCtrl = ({ type = '1' }: { type?: string }): PhotoRecordScreen => photoRecord(type)
+export const xunshiSbChakanCtrl = ({ item }: { item: PhotoRecord }): PhotoRecordScreen =>
   photoRecord(String(item.type), item)

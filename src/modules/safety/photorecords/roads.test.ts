@@ -1,9 +1,9 @@
 import { road } from '../../../../test/roads'
-import { XunshiSbCtrl } from './photoRecord'
+import { xunshiSbCtrl } from './photoRecord'
 
 road('one thing after the other is photographed for a supervision', {
   as: 'wangfang',
-  open: () => XunshiSbCtrl({}),
+  open: () => xunshiSbCtrl({}),
   fill: ({ draft }) => (draft.entered.remark ||= '夜间巡视'),
   /** The first photo begins the record. */
   async save({ steps, completeOP }) {

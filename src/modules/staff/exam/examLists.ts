@@ -41,7 +41,7 @@ function examList<Row>({ path, none, alongside, ...table }: ExamTable<Row>) {
 }
 
 const isClosed = ({ ifOpen }: ExamType) => String(ifOpen) === '0'
-export function ExamCtrl() {
+export function examCtrl() {
   let underWay: string | undefined
   function standingOf(row: ExamType): Pick<RowLook, 'right' | 'tone'> {
     if (row.id === underWay) return { right: '进行中', tone: 'warn' }
@@ -65,7 +65,7 @@ export function ExamCtrl() {
   })
 }
 
-export const ScoreCtrl = () =>
+export const scoreCtrl = () =>
   examList<FinishedExam>({
     title: '考试成绩',
     path: 'getExamScore',

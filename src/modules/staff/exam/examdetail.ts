@@ -13,7 +13,7 @@ import { handedInUnheard } from './leftPapers'
 const title = '进入考试'
 
 /** The screen before an exam: it shows who sits it, and opens the paper. */
-export function ExamdetailCtrl(examType: ExamType) {
+export function examdetailCtrl(examType: ExamType) {
   const appVersion = ref('')
   async function updateUser() {
     const { id } = context.user

@@ -13,7 +13,7 @@ import { checkExaming, examHttp, type PracticeQuestion, refusalIn } from './requ
 const title = '练习中'
 
 /** A practice: one question after the other. After a wrong answer the right one is shown. */
-export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { item: string; type?: QuestionType }) {
+export function examexerciseCtrl({ item: exerciseType, type: questionType }: { item: string; type?: QuestionType }) {
   const { id, positionId } = context.user
   const userParams = { 'user.id': id, 'user.positionId': positionId }
   const view = reactive({

@@ -16,7 +16,7 @@ import { isFreeText } from './questions'
 import type { PaperItem, PaperQuestion } from './requests'
 
 /** A paper under way: its questions, its time, and what the user has answered so far. */
-export function ExampaperCtrl(item: PaperItem) {
+export function exampaperCtrl(item: PaperItem) {
   const answers = paperAnswers(item.id)
   const { kept } = answers
   const paper = reactive({

@@ -6,7 +6,7 @@ import { goto } from '@/core/screens'
 import { examHttp, type ExamType, orAlert } from './requests'
 
 const title = '考试练习'
-export const ExerciseCtrl = () => ({
+export const exerciseCtrl = () => ({
   title,
   gotoMoni: once(async () => {
     const answer = await orAlert(title, () => examHttp<ExamType>('get', 'gotoMoni', { id: context.user.id }))

@@ -9,7 +9,7 @@ const title = '我的收藏'
 type Counts = Partial<Record<TypeWord, number | string>>
 
 /** How many questions of each type are favourites of the user; a tap on a type begins their practice. */
-export function MyshoucangCtrl() {
+export function myshoucangCtrl() {
   const counts = ref<Counts>({})
   const ask = () => examHttp<Counts>('get', 'shoucangIndex', { userid: context.user.id })
   const state = loadShown(

@@ -6,7 +6,7 @@ import { checkExaming, examHttp, type FinishedExam, loadShown, orAlert, type Pap
 const title = '查看试卷'
 
 /** A paper that was handed in, with what was answered. */
-export function PaperdetailCtrl({ id, examType }: FinishedExam) {
+export function paperdetailCtrl({ id, examType }: FinishedExam) {
   const questions = shallowRef<PaperQuestion[]>([])
   void checkExaming(whetherShown())
   const ask = () => examHttp<PaperQuestion[]>('get', 'paperdetail', { id })

@@ -11,7 +11,7 @@ interface WeekTask {
 }
 
 /** What the user is to practise this week. */
-export function TaskCtrl() {
+export function taskCtrl() {
   const task = shallowRef<WeekTask>({})
   const ask = () => examHttp<WeekTask>('get', 'benzhourenwu', { id: context.user.id })
   const state = loadShown(

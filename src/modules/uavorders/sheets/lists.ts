@@ -48,7 +48,7 @@ export const recordSheetListCtrl = () =>
   })
 
 /** Daily plans are only read on the phone. */
-export const DailyPlanCtrl = () =>
+export const dailyPlanCtrl = () =>
   listScreen<AssumedDailyPlan>({
     title: '日计划列表',
     pages: ({ pageNo }) => ownPage('/uav/uavDailyList', pageNo),

@@ -26,11 +26,6 @@ async function offerDownload() {
   if (await confirm('离线飞行', '没有信号时，只能飞行已下载的计划。现在下载该计划？', later))
     goto('xunshiPlan_offline', { item: '2' })
 }
-/** For a tap on a plan that was handed over: he may have left its download for later, or not have been offered it. */
-export async function tellHandedOver(plan: FlightPlan) {
-  await alert('温馨提示', '该计划正在离线巡视中...')
-  if (!(await isOnPhone(plan))) await offerDownload()
-}
 /** Finds out the status that a plan has now. */
 type StatusNow = () => Promise<string | undefined>
 /**

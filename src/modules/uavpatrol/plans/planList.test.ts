@@ -222,14 +222,10 @@ test.each<[PlanList, string]>([
   const works = client.answers[url] ?? client.cloudAnswers[url]
   answer(url, (...call) => (works(...call), silence()))
   await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
-  // without its download he could not fly it: it is offered all the same, and once more at a tap
+  // without its download he could not fly it: it is offered all the same
   await vi.waitUntil(() => question()?.title === '离线飞行')
   await tapQuestion('以后再说')
   if (question()) await tapQuestion('确定')
-  void screen.open(screen.rows[0])
-  await tapQuestion('确定')
-  await vi.waitUntil(question)
-  await tapQuestion('以后再说')
   await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
   expect(askedAll(url)).toHaveLength(1)
   expect(feedback.overlays.at(-1)!.text).toBe('不可重复申请！')

@@ -9,7 +9,7 @@ import { dropDraft, hasDraft, readDraft } from '@/kit/saving'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type Action, type Actions, listScreen, type ListScreen, type RowLook, serverPage, whileFull } from '@/kit/list'
 import { confirmDraft, planStatus, wingDraft } from '../requests'
-import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport, tellHandedOver } from './planActions'
+import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport } from './planActions'
 
 declare module '@/core/context' {
   interface Context {
@@ -51,7 +51,7 @@ function isFlownOffline({ smsStatus, cTowerNums = 0, planTowerNums }: FlightPlan
   return isHandedOver && Number(cTowerNums) < Number(planTowerNums)
 }
 const openTowersIn = (state: 'flightTour' | 'provinceFlightTour') => (opened: OfPlan) =>
-  isFlownOffline(opened.item) ? tellHandedOver(opened.item) : goto(state, opened)
+  isFlownOffline(opened.item) ? alert('温馨提示', '该计划正在离线巡视中...') : goto(state, opened)
 
 const threeTabs = ['待巡视', '未完成', '已巡视']
 const cloudList = { server: 'cloud', url: '/plantask/app/flightTaskDay/flightTaskDayList' } as const

@@ -58,12 +58,16 @@ test.each<[string, Record<string, string>, object?]>([
   expect(sheet()).toEqual([expect.stringContaining(`记录 ${words} `)])
 })
 
-test('of several records that he has put aside in a form the user chooses one', async () => {
+test.each([
+  ['today', getNowDate()],
+  ['before his long leave', '2026-01-05'],
+])('of several records that he has put aside in a form the user chooses one: %s', async (_when, day) => {
   signIn()
   for (const qtRemarks of ['基础护坡裂', '塔旁堆土']) {
     const entries = [{ path: ['qtRemarks'], value: qtRemarks, at: 1 }]
     const wayBack = { state: 'any', title: '随手记添加' }
-    writeDraft('note', { id: qtRemarks, day: getNowDate(), entries, photos: [], notes: [], wayBack })
+    const unsent = { time: `${day} 10:00:00` }
+    writeDraft('note', { id: qtRemarks, day, unsent, entries, photos: [], notes: [], wayBack })
     putDraftAside('note')
   }
   const life = newLife()

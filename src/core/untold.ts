@@ -24,6 +24,21 @@ export async function withoutTelling<T>(work: () => Promise<T>, how: Untold = { 
     heldBack.delete(how)
   }
 }
+let isSilent = false
+/** The request that begins now is one of those that `silently` asks for. */
+export const isAskedSilently = () => isSilent
+/**
+ * Asks for what nobody waits for, such as the choices of a form that may be opened later: no failure is ever told. This holds
+ * for the requests that `ask` begins at once, not for those that follow an answer.
+ */
+export function silently<T>(ask: () => Promise<T>) {
+  isSilent = true
+  try {
+    return ask()
+  } finally {
+    isSilent = false
+  }
+}
 /** Tells in the screen's own words why a server has refused what is only read; not while a screen renews itself. */
 export function tellRefused(say: () => unknown) {
   if (!isHeldBack(say)) void say()

@@ -58,14 +58,21 @@ export const earthingDict = orInBaseData(
 
 export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${family}/formForClresistance`, id)
 
+/** The towers whose design value was last found in their download, as the ledger did not answer. */
+const designedByPhone = new Set<string>()
+export const isDesignOfPhone = (towerId = '') => designedByPhone.has(towerId)
 /** The tower's design value; empty when the server has none. Without signal it is that of the downloaded tower. */
 export const getSjdz = (towerId: string) =>
   orOnPhone(
     async () => {
       const body = await httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
+      designedByPhone.delete(towerId)
       return typeof body === 'object' ? '' : textOf(body)
     },
-    async () => (await towers.one({ id: towerId }))?.jd_dz || undefined,
+    async () => {
+      designedByPhone.add(towerId)
+      return (await towers.one({ id: towerId }))?.jd_dz || undefined
+    },
   ).catch(toldAs(() => toast('设计电阻值获取失败，请手动填写')))
 export const getTerrain = (id: string) =>
   orOnPhone(

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { toast } from '@/core/feedback'
+import { withoutTelling } from '@/core/http'
 import { back } from '@/core/screens'
 import { handSignature } from '@/domain/approvals/signatures'
 import { materialSave } from '@/domain/material/answers'
@@ -26,8 +27,11 @@ async function issuedAmounts(id: string) {
   return (lineId: string) => amounts(lineId).reduce((sum, amount) => sum + amount, 0)
 }
 
-/** What the user holds now. Nothing where the store does not say. */
-const held = async () => (await orNothing(listedHoldings(mine())))?.rows?.map(({ id }) => id)
+/** What the user holds now. Nothing where the store does not say, of which nobody is told: he can sign all the same. */
+async function held() {
+  const holdings = await orNothing(withoutTelling(() => listedHoldings(mine())))
+  return holdings?.rows?.map(({ id }) => id)
+}
 
 /** The applicant signs for what the store has issued; from then on he holds it. */
 export function signLyDetailCtrl(id: string) {

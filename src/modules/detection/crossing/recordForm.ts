@@ -120,13 +120,13 @@ export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
   let known: CrossingForm = {}
   /** The old readings that the user has let stand: at the next try he is not asked again. */
   let agreed = ''
-  async function load() {
+  async function load(isBegun?: boolean) {
     const loadEarlier = type === '1' ? getRecord : getNewRecord
     last = asForm((id && (await loadEarlier(id))) || {})
     const record: CrossingForm = { ...fields.ownStation(), ...jkItem, ...last, ...notTakenOver }
     if (type !== '1') record.jckyid ||= id
     // if the request fails, the user has been told, and the tower stays in the form
-    if (jkItem?.towerId) await Promise.allSettled([checkTower(record)])
+    if (jkItem?.towerId) await Promise.allSettled([checkTower(record, isBegun)])
     known = { ...record }
     return record
   }

@@ -166,7 +166,7 @@ export function addDetectionClresistanceCtrl({ jdItem }: { jdItem?: TowerPrefill
   return measurement({
     title: '接地电阻测量',
     draft: `addDetectionClresistance_${jdItem?.towerId ?? ''}`,
-    async load() {
+    async load(isBegun) {
       const now = getNowFormatDate()
       const record: Earthing = {
         ...jdItem,
@@ -179,7 +179,7 @@ export function addDetectionClresistanceCtrl({ jdItem }: { jdItem?: TowerPrefill
         jjxs: fields.usualCoefficient,
       }
       // the user has been told what could not be looked up, and can type the design value
-      if (record.towerId) await Promise.allSettled([towerChosen(record)])
+      if (record.towerId) await Promise.allSettled([towerChosen(record, isBegun)])
       return record
     },
     nearby: { take: takeNearTower, noticeMs },

@@ -5,7 +5,7 @@ import { ask, back, openedFor, reopening, whetherShown } from '@/core/screens'
 import { isPicture, storeSignature } from '@/domain/approvals/stepSignature'
 import { recordNow } from '@/domain/detection/failedLeft'
 import { ledToProblem } from '@/domain/detection/problems'
-import { recordDraft } from '@/kit/saving'
+import { hasDraft, recordDraft } from '@/kit/saving'
 import { enterInto, type Field, fillStored, isBlank, passes, sortedJson } from '@/kit/form'
 import { loadOnce, orNothing } from '@/kit/load'
 import type { Detection, FormTable, SaveAnswer } from './formTable'
@@ -51,7 +51,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   // a record that is only shown must not show the changes that wait in its draft
   const draftName = table.readonly || ledTo ? `${table.draft}_shown` : table.draft
   const loading = loadOnce(async () => {
-    const answer = await (ledTo ?? table.load())
+    const answer = await (ledTo ?? table.load(!!broughtBack || hasDraft(draftName)))
     if (!answer) return false
     if (answer === 'over') {
       draft.open(draftName)

@@ -27,9 +27,9 @@ export interface FormTable<R extends Detection> {
   measuresAgain?: boolean
   /**
    * The record to begin with, as plain data; nothing when the server refused, which the user has been told, and "over" when
-   * the step that the form is for has been taken.
+   * the step that the form is for has been taken. `isBegun`: something has been measured at its tower, which has to stay.
    */
-  load(): Promise<R | 'over' | undefined> | R
+  load(isBegun?: boolean): Promise<R | 'over' | undefined> | R
   parts: readonly Part<R>[]
   /** Names the rows of a list in the record that have no ids: colleagues may write into the same row (see `nameRow`). */
   nameRows?(record: R): unknown

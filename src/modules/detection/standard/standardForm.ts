@@ -34,7 +34,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
   const toList = () => returnTo(`olvuDetection${family}List`)
 
   const inFront = whetherShown()
-  async function loadData() {
+  async function loadData(isBegun?: boolean) {
     const asked = http<StandardRecord | undefined>(standardRequest(family, id))
     // without signal a new record, or its draft, does without what the server proposes for it
     const answer = await (isNew ? orNothing(asked) : asked)
@@ -55,7 +55,7 @@ export function standardFormCtrl({ code, entry = { show: '0' } }: { code: Standa
       else record.officeId = stationOf(record)
       if (!record.managerId && fields.includes(manager)) Object.assign(record, usualManager(record))
     }
-    if (prefill.towerId && kind.openedWithTower) await orNothing(kind.openedWithTower(record))
+    if (prefill.towerId && kind.openedWithTower) await orNothing(kind.openedWithTower(record, isBegun))
     return record
   }
   function listed({ lineName = '', towerNo = '', detectDate = '' }: StandardRecord) {

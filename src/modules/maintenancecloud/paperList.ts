@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { whenOutdated } from '@/core/renewal'
-import { type Action, listScreen, type ListTable } from '@/kit/list'
+import { listScreen, type ListTable } from '@/kit/list'
 import { tabCounts } from './assumed'
 import { cloudPage, cloudRead } from './cloud'
 
@@ -24,7 +24,6 @@ export function paperList<R>({ list, counts, tab: tabName, kept, labels, mixed, 
   const kvdUserId = context.user.id
   const screen = listScreen<R>({
     ...table,
-    actions: (row, tab) => table.actions?.(row, tab).map(action => action && withCount(action)) ?? [],
     tabs: {
       kept,
       // a colleague's step takes a paper to another tab
@@ -42,16 +41,7 @@ export function paperList<R>({ list, counts, tab: tabName, kept, labels, mixed, 
   async function count() {
     Object.assign(screen.counts, tabCounts(await cloudRead<object>(counts, { kvdUserId })))
   }
-  /** The action, after which the papers are counted again: one may have gone to another tab. */
-  const withCount = (action: Action): Action => ({
-    ...action,
-    async run(answer) {
-      const done = await action.run(answer)
-      if (done === true) void count()
-      return done
-    },
-  })
   void count()
   whenOutdated(() => void count())
-  return screen
+  return Object.assign(screen, { count })
 }

@@ -1,7 +1,7 @@
-import { busy, confirm, showToastTop } from '@/core/feedback'
+import { busy, confirm, loading, showToastTop } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
-import type { Action, Actions, ListScreen, RowLook } from '@/kit/list'
+import type { Action, Actions, RowLook } from '@/kit/list'
 import { saving, stepTaken } from '@/kit/saving'
 import { paperList } from '../paperList'
 import {
@@ -49,6 +49,11 @@ function row(record: DayRecord): RowLook {
 }
 
 export function jxRecordTaskCtrl() {
+  /** A day that has ended is not among those of its tab any more. */
+  function renew() {
+    void screen.count()
+    return loading(screen.list.renew)
+  }
   const takeStep = saving({
     wait: '正在提交中,请稍后...',
     about: ({ id }: DayRecord) => id,
@@ -62,11 +67,13 @@ export function jxRecordTaskCtrl() {
         const now = await listedNow(record)
         return now && { record: now, at: stageOf(now), isOwn: String(now.recordStatus) === recordStatus }
       },
-      overtaken: () => screen.list.renew(),
+      overtaken: renew,
     }),
     settled(_answer, { id }, step) {
       showToastTop(isStart(step) ? '开工成功!' : '操作成功')
       Object.assign(screen.list.rows.find(row => row.id === id) ?? {}, step)
+      // one that has just begun stays in sight, to be filled in
+      return isStart(step) ? void screen.count() : renew()
     },
   })
   const start = async (record: DayRecord) =>
@@ -96,11 +103,9 @@ export function jxRecordTaskCtrl() {
         begun.recorders && recorders,
       ]
     }
-    /** The day is not among those of its tab any more after that. */
     const ending = (action: Action, question: () => Promise<boolean>): Action => ({
       ...action,
       confirm: async () => (await question()) && toOwnTab(record),
-      after: 'reload',
     })
     const cancelling = ending({ label: '取消记录', look: 'danger', run: () => takeStep(record, cancelled) }, () =>
       confirm('取消提示', '是否确定取消当前记录?'),
@@ -117,7 +122,7 @@ export function jxRecordTaskCtrl() {
       cancelling,
     ]
   }
-  const screen: ListScreen<DayRecord> = paperList<DayRecord>({
+  const screen: ReturnType<typeof paperList<DayRecord>> = paperList<DayRecord>({
     title: '每日检修记录',
     list: 'recordTaskList',
     counts: 'recordTaskStatus',

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { locals } from '@/core/locals'
+import { dictItems } from '@/kit/form/dictionaries'
 import { answers, baseData } from '../../../demo/offline/baseData'
 import { answer, askedAll, client, signIn, silence } from '../../../test/client'
 import {
@@ -87,4 +88,11 @@ test('a province has its base data from the cloud', async () => {
   context.provincial = '1'
   expect(await haveBaseData()).toBe(true)
   expect(askedAll(url)).toEqual([])
+})
+
+test('a form that was never opened with signal has the choices of the base data', async () => {
+  await haveBaseData()
+  client.network = 'none'
+  expect(await dictItems('hazard_take_measures')).toContainEqual(expect.objectContaining({ value: '4', label: '清理' }))
+  expect(await dictItems('unknown').catch(() => 'failed')).toBe('failed')
 })

@@ -1,5 +1,6 @@
 import { account, context, isProvincial } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
+import { baseDicts } from '@/core/dicts'
 import type { Answer } from '@/core/http'
 import { locals } from '@/core/locals'
 import type { RowOf } from '@/core/tables'
@@ -131,6 +132,7 @@ export async function localDictItems(type: string, order: 'rowid' | 'sort, rowid
   const rows = isOurs() ? await dictItems.all({ type }, { order }) : []
   return rows.map(({ value = '', label = '', required }) => ({ value, label, required }))
 }
+baseDicts.find = type => localDictItems(type, 'sort, rowid')
 /** The same for a form's field: `{ key: 'dangerRange', dict: localDict('DANGER_TYPE_DESCRIBE_GRADE') }`. */
 export const localDict = dictionaries(type => localDictItems(type, 'sort, rowid'))
 

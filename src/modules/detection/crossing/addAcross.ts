@@ -9,7 +9,6 @@ import { personField, stationItems } from '@/domain/pick/staff'
 import type { Tower } from '@/domain/towers/records'
 import { allPages, counted, rowsWith, serverPage } from '@/kit/list'
 import { change, enterInto, type Field, gaps, textOf } from '@/kit/form'
-import { detectionDict } from '../frame/choices'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
@@ -79,19 +78,19 @@ const lengths = { name: 49, remarks: 84 }
 const parts: Part<Across>[] = [
   {
     title: '耐张段',
-    fields: [line, first, last, { key: 'nzType', label: '耐张类型', dict: detectionDict('jc_across_nz_type') }],
+    fields: [line, first, last, { key: 'nzType', label: '耐张类型', dict: 'jc_across_nz_type' }],
   },
   ...sides,
   {
     title: '跨越物',
     fields: [
       freeText({ key: 'acrossName', label: '跨越物名称', required: true }, lengths.name),
-      { key: 'acrossType', label: '跨越种类', dict: detectionDict('jc_across_type') },
+      { key: 'acrossType', label: '跨越种类', dict: 'jc_across_type' },
       freeText({ key: 'milestone', label: '里程碑' }, lengths.name),
       freeText({ key: 'bkyUnit', label: '被跨越单位' }, lengths.name),
       freeText({ key: 'bkyUserName', label: '联系人' }, lengths.name),
       freeText({ key: 'bkyPhone', label: '联系电话' }, lengths.name),
-      { key: 'status', label: '状态', dict: detectionDict('jc_across_status') },
+      { key: 'status', label: '状态', dict: 'jc_across_status' },
       { key: 'transformDateStr', label: '改造日期', date: {} },
       freeText({ key: 'remarks', label: '备注', type: 'area' }, lengths.remarks),
     ],

@@ -6,7 +6,6 @@ import { resultTone } from '@/domain/detection/results'
 import { lineTowers } from '@/domain/pick/lineTower'
 import { dictionaries, membersOf } from '@/kit/form'
 import { unrefused } from '@/kit/load'
-import { orInBaseData } from '../frame/choices'
 import { type Detection, type SaveAnswer, wantsNoProblem } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
 import { changeRows } from '@/kit/list'
@@ -60,9 +59,7 @@ export const acrossLines = '/bas/chooseLineCompany'
 const ask = async <T>(method: 'get' | 'post', name: string, params: Params) =>
   (await unrefused<T>({ method, url: `/olvuDetectionJcky/${name}`, params })) || undefined
 
-export const crossingDict = orInBaseData(
-  dictionaries(dictType => ask<DictItem[]>('get', 'getDictByType', { dictType }), 'crossing'),
-)
+export const crossingDict = dictionaries(dictType => ask<DictItem[]>('get', 'getDictByType', { dictType }), 'crossing')
 export const towersOfLine = lineTowers('/olvuDetectionJcky/getTowerListByLineId')
 
 /** An entry of the ledger; it may come with the values of a clearance that was measured there. */

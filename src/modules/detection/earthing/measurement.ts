@@ -10,7 +10,6 @@ import { personField, stationItems } from '@/domain/pick/staff'
 import type { Tower } from '@/domain/towers/records'
 import { enterInto, keepsVerdict, noteOf } from '@/kit/form'
 import { unlessLost } from '@/kit/load'
-import { detectionDict } from '../frame/choices'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import { type FormTable, type Part, wantsNoProblem } from '../frame/formTable'
@@ -87,7 +86,7 @@ const parts: Part<Earthing>[] = [
         },
       }),
       ...circuitFields,
-      { key: 'dix', label: '地形', dict: detectionDict('TOWER_LANDFORM'), readonly: true, placeholder: '—' },
+      { key: 'dix', label: '地形', dict: 'TOWER_LANDFORM', readonly: true, placeholder: '—' },
       fields.towerType,
     ],
   },

@@ -5,7 +5,6 @@ import { http, httpBare, toldAs } from '@/core/http'
 import { towers } from '@/domain/local/towers'
 import { dictionaries, membersOf, textOf } from '@/kit/form'
 import { orOnPhone } from '@/kit/load'
-import { orInBaseData } from '../frame/choices'
 import type { Detection } from '../frame/formTable'
 import { storedRecord } from '../frame/storedRecord'
 import type { Circuit } from '@/domain/detection/sameTower'
@@ -48,12 +47,9 @@ export interface Earthing extends Detection, Readings, Partial<Circuit & PointRo
 export type Step = '1' | '2' | '3'
 
 export const family = '/olvuDetectionClresistance'
-export const earthingDict = orInBaseData(
-  dictionaries(
-    async dictType =>
-      (await http<DictItem[]>({ method: 'get', url: `${family}/getDictByType`, params: { dictType } })).t,
-    'earthing',
-  ),
+export const earthingDict = dictionaries(
+  async dictType => (await http<DictItem[]>({ method: 'get', url: `${family}/getDictByType`, params: { dictType } })).t,
+  'earthing',
 )
 
 export const storedMeasurement = (id?: string) => storedRecord<Earthing>(`${family}/formForClresistance`, id)

@@ -1,6 +1,5 @@
-import type { Dictionary } from '@/kit/form'
+import { type Dictionary, dictItems } from '@/kit/form'
 import { orLastFound, orOnPhone } from '@/kit/load'
-import { detectionDict } from '../frame/choices'
 
 /**
  * A dictionary whose name is a guess. On a server that has none of that name the work goes on with these choices, which
@@ -10,7 +9,7 @@ import { detectionDict } from '../frame/choices'
 function orInWords(type: string, ...words: string[]): Dictionary {
   const inWords = words.map(word => ({ value: word, label: word }))
   async function ask() {
-    const items = await detectionDict(type)()
+    const items = await dictItems(type)
     return items?.length ? items : inWords
   }
   return () =>
@@ -24,7 +23,7 @@ function orInWords(type: string, ...words: string[]): Dictionary {
 export const spotDictionaries = {
   sizeSide: orInWords('jc_size_side', '小号侧', '大号侧'),
   // as the other kinds of detection name their phases
-  phase: detectionDict('OLVU_PHASE'),
+  phase: () => dictItems('OLVU_PHASE'),
   detectPart: orInWords(
     'jc_detect_part',
     '耐张线夹',

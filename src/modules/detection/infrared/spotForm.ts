@@ -9,8 +9,7 @@ import { detectionKinds, type TowerPrefill } from '@/domain/detection/kinds'
 import { resultTone } from '@/domain/detection/results'
 import { placeFields } from '@/domain/pick/lineTower'
 import { stationItems } from '@/domain/pick/staff'
-import { change, enterInto, membersOf, textOf } from '@/kit/form'
-import { detectionDict } from '../frame/choices'
+import { change, dictItems, enterInto, membersOf, textOf } from '@/kit/form'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import { type Part, wantsNoProblem } from '../frame/formTable'
@@ -53,11 +52,11 @@ const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
       {
         key: 'conclusion',
         label: '检测结果',
-        dict: detectionDict(conclusions),
+        dict: conclusions,
         required: true,
         // without its words the record is saved all the same
         async changed(record) {
-          const items = await detectionDict(conclusions)().catch(() => undefined)
+          const items = await dictItems(conclusions).catch(() => undefined)
           record.conclusionName = items?.find(({ value }) => textOf(value) === textOf(record.conclusion))?.label
         },
       },

@@ -9,7 +9,6 @@ import { notYet } from '@/kit/dates/format'
 import type { Field } from '@/kit/form'
 import { pickMany } from '@/kit/pick/pickRows'
 import { orLastFound } from '@/kit/load'
-import { detectionDict } from '../frame/choices'
 import type { Part } from '../frame/formTable'
 import type { Item, Key, StandardRecord } from './records'
 
@@ -21,7 +20,7 @@ export const required = <R>(field: Field<R>): Field<R> => ({ required: true, mis
 export const coded = (key: Key, label: string, dict: string): StandardField => ({
   key,
   label,
-  dict: detectionDict(dict),
+  dict,
   labelKey: `${key}Str` as Key,
   title: '',
 })

@@ -7,7 +7,6 @@ import { detectionPlaces } from '@/domain/pick/lineTower'
 import type { Condition } from '@/kit/filter/listFilter'
 import { cleanNumber, nameRow, repeated } from '@/kit/form'
 import { unlessLost } from '@/kit/load'
-import { detectionDict } from '../frame/choices'
 import { excavationValues, remarkTypes, saltValues, settlementValues } from './assumed'
 import { checkItems, coded, detectDate, ifhg, insulatorModels, manager, required, place, sameTower } from './fields'
 import type { Detail, StandardKind, StandardRecord } from './records'
@@ -176,7 +175,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
                   key: 'detecSide',
                   labelKey: 'detecSideStr',
                   label: '测量面',
-                  dict: detectionDict('DETEC_SIDE'),
+                  dict: 'DETEC_SIDE',
                   title: '', // the choices open without a title
                 }),
                 ...saltValues,

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { saveSetting } from '@/core/locals'
-import { answer, asked, settled, sheet, signIn, tapSheet, toasts } from '../../../test/client'
+import { storeLibrary } from '@/domain/local/riskLibrary'
+import { answer, asked, client, settled, sheet, signIn, tapSheet, toasts } from '../../../test/client'
 import { classificationChain, classificationFields, classifyByWords, type Library } from './classification'
-import type { Classification } from './riskLibrary'
+import { type Classification, searchLibrary } from './riskLibrary'
 
 function chainOn(library: Library, chosen: Classification) {
   signIn('liwei')
@@ -122,5 +123,29 @@ test.each([
     chosen.sbbj_value ??= 'below'
     await find()
     expect(ids()).toEqual([...levels.slice(0, 3), levels[3] ?? 'below'])
+  },
+)
+
+test.each(['upgraded', 'om', 'first'] as const)(
+  'a form that was never opened with signal finds in the phone’s library what the server has: %s',
+  async library => {
+    /** Chooses the first entry of each level. */
+    async function classified() {
+      const chosen: Classification = {}
+      const { chain } = chainOn(library, chosen)
+      for (const { part } of chain.rows()) {
+        await settled(chain.select(part))
+        await tapSheet(sheet()![0])
+      }
+      return chosen
+    }
+    signIn('liwei')
+    const entries = await searchLibrary('')
+    client.network = 'none'
+    await storeLibrary(entries)
+    const [onPhone, found] = [await classified(), await searchLibrary('绝缘子,')]
+    client.network = 'wifi'
+    expect(onPhone).toEqual(await classified())
+    expect(found.map(({ id }) => id)).toEqual((await searchLibrary('绝缘子,')).map(({ id }) => id))
   },
 )

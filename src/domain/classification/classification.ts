@@ -4,8 +4,9 @@ import { encodeParams, httpBare, type Params, type Request } from '@/core/http'
 import { refusalText } from '@/core/refusals'
 import { setting } from '@/core/locals'
 import { type DangerRecord, type Level } from '@/domain/danger/dangerRecord'
+import { haveLibrary, libraryLevels as levels } from '@/domain/local/riskLibrary'
 import { enterInto } from '@/kit/form'
-import { orLastFound } from '@/kit/load'
+import { orLastFound, orOnPhone } from '@/kit/load'
 import { type Classification, classificationOf, type Part, parts, searchLibrary } from './riskLibrary'
 
 /** An entry of the library. Each level has other members. */
@@ -24,6 +25,15 @@ export interface Entry {
   gradeStr?: string
 }
 
+/** What the phone's library has below a choice, for each level from the top. */
+const onPhone = {
+  sdss: levels.facilities,
+  sblx: levels.typesWithFacility,
+  sdsb: levels.devicesOf,
+  sbbj: levels.partsOfDevice,
+  fxlx: levels.risksOf,
+  fxbx: levels.symptomsOf,
+}
 /** The generations of screens differ in their request for the library, and in the levels that they send. */
 const libraries = {
   upgraded: {
@@ -31,12 +41,14 @@ const libraries = {
     levels: ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'],
     /** How many levels, from the top, can be chosen without a choice above them. */
     free: 2,
+    onPhone,
     sent: { parts: ['sdss', 'sblx', 'sdsb', 'sbbj'], suffix: 'str' },
   },
   om: {
     url: '/danger/findDangerFXSBList',
     levels: ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'],
     free: 2,
+    onPhone,
     sent: { parts: ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'], suffix: 'str' },
   },
   first: {
@@ -44,6 +56,7 @@ const libraries = {
     // no level for devices: the name of a part begins with its device
     levels: ['sdss', 'sblx', 'sbbj', 'fxlx', 'fxbx'],
     free: 1,
+    onPhone: { ...onPhone, sblx: levels.typesOf, sbbj: levels.partsOfType },
     sent: { parts: ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'], suffix: 'Str' },
   },
 } as const
@@ -77,6 +90,11 @@ async function libraryEntries<E = Entry>(what: Request): Promise<E[] | undefined
 /** What can be chosen at one level; without signal what was last found there. */
 export const levelEntries = <E = Entry>(what: Request) =>
   orLastFound(`level_${what.url}?${encodeParams(what.params)}`, () => libraryEntries<E>(what))
+/** The same of the phone's library; nothing where it has none. */
+export async function levelOnPhone(library: Library, part: Part, parentId: string): Promise<Entry[] | undefined> {
+  if (part === 'fxdj' || !(await haveLibrary())) return undefined
+  return libraries[library].onPhone[part](parentId)
+}
 function textOf(part: Part, { typeName, describe, name }: Entry) {
   const texts: Partial<Record<Part, string>> = { sblx: typeName, fxbx: describe }
   return (part in texts ? texts[part] : name) ?? ''
@@ -151,7 +169,9 @@ export function classificationChain(chosen: () => Classification, options: Chain
       id: (parent && now[`${parent}_value`]) ?? '',
       dangerType: dangerType?.() as string | undefined,
     }
-    const entries = await (local ? local(part, params.id) : loading(() => levelEntries({ method: 'get', url, params })))
+    const ask = () => levelEntries({ method: 'get', url, params })
+    const found = () => orOnPhone(ask, () => levelOnPhone(library, part, params.id))
+    const entries = await (local ? local(part, params.id) : loading(found))
     if (!entries) return
     const entry = await pick(labels[part], entries, choice => textOf(part, choice))
     if (!entry) return

@@ -1,5 +1,6 @@
 import { asList } from '@/core/locals'
-import { unrefused } from '@/kit/load'
+import { findSymptoms } from '@/domain/local/riskLibrary'
+import { orOnPhone, unrefused } from '@/kit/load'
 
 /** The levels of the standard risk library, from the facility down to the grade that a symptom has. */
 export const parts = ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx', 'fxdj'] as const
@@ -45,7 +46,9 @@ export const classificationOf = (entry: LibraryEntry): Classification => ({
   fxdj_value_str: entry.gradeStr,
 })
 
+/** `keys` are words with commas between them. Without signal they are looked for in the library on the phone. */
 export async function searchLibrary(keys: string): Promise<LibraryEntry[]> {
   const what = { method: 'get', url: '/danger/getDangerInfoBykeys', params: { keys }, timeout: 15_000 } as const
-  return asList(await unrefused<LibraryEntry[]>(what))
+  const ask = async () => asList(await unrefused<LibraryEntry[]>(what))
+  return orOnPhone(ask, () => findSymptoms(keys.split(',').filter(Boolean)))
 }

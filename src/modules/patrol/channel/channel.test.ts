@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
-import { goto, resumes, stack } from '@/core/screens'
+import { back, goto, resumes, stack } from '@/core/screens'
 import { gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { photographUnits } from '@/domain/visit/checklist'
 import { files } from '@/plugins/files'
@@ -28,6 +28,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import type { ChannelItem } from './channel'
 import { channelListCtrl } from './channelList'
 import { menuOfBottom_tdxsCtrl } from './menuOfBottom_tdxs'
@@ -560,6 +561,33 @@ describe('the lists', () => {
     again.leave()
     await settled()
     expect((await open()).ctrl.state).toMatchObject({ gtid: '', photo: undefined })
+  })
+
+  test('who reads a message while he corrects a sign point finds its photo again; who closes the sheet begins anew', async () => {
+    goto('tongdaoXunshiForRenWuList')
+    const { ctrl } = openScreen(() => channelListCtrl('task'), stack.at(-1)!.life)
+    await settled()
+    const check = () => settled(tapButton(ctrl.actions(ctrl.list.rows[0]), '校验'))
+    const sheets = () => feedback.popups.map(({ props }) => props.sheet.state.photo?.file)
+    await check()
+    await settled(feedback.popups[0].props.sheet.paizhao())
+    const [file] = sheets()
+    goto('messageInform')
+    await settled()
+    expect([sheets(), file]).toEqual([[], expect.any(String)])
+    back()
+    await settled()
+    expect(sheets()).toEqual([file])
+    await settled(feedback.popups[0].done())
+    expect(client.files.size).toBe(0)
+    await check()
+    expect(sheets()).toEqual([undefined])
+    const { sheet } = feedback.popups[0].props
+    await settled(sheet.paizhao())
+    sheet.state.gtid = 'l-qd-007'
+    await answering(sheet.submit())
+    await settled()
+    expect([sheets(), toasts().at(-1)]).toEqual([[], '通道校验成功'])
   })
 
   test('the records of a period that other lists share; those of others are only looked at', async () => {

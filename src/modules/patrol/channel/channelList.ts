@@ -12,7 +12,7 @@ import { changeRows, listScreen, serverPage, whileFull } from '@/kit/list'
 import { fillStored } from '@/kit/form'
 import { type ChannelItem, checkInsEndWithDay, reportChannel } from './channel'
 import { menuOfBottom_tdxsCtrl } from './menuOfBottom_tdxs'
-import { isSignPoint, openSignPoint } from './signPoint'
+import { isSignPoint, signPointSheet } from './signPoint'
 
 declare module '@/core/context' {
   interface Context {
@@ -41,6 +41,7 @@ export function channelListCtrl(kind: ChannelKind) {
   const isTask = kind === 'task'
   let near: Position | undefined
   const channels = new Map<string, ChannelItem>()
+  const openSignPoint = signPointSheet()
   /**
    * A channel that is loaded again stays the same row: its check-in may be open above this list, and notes in the row
    * what the server does not list.

@@ -1,15 +1,16 @@
 import { account, context } from '@/core/context'
-import { alert, busy, confirm, loading, once, openPopup, pick, showToastTop } from '@/core/feedback'
+import { alert, busy, closeSheets, confirm, loading, once, openPopup, pick, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { keepFile, type Outgoing, takeBack, waitingFor } from '@/core/outbox'
 import { checkPosition, getPosition, noPositionText, type Position } from '@/core/position'
+import { whetherShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { whyPhotosWait } from '@/domain/visit/requests'
 import { keepEntered } from '@/kit/saving'
 import { onPhone, photoList, sendCovered } from '@/kit/photos'
 import { askedAhead, unrefusedBare } from '@/kit/load'
-import { computed, onScopeDispose, reactive, toRefs } from 'vue'
+import { computed, effectScope, onScopeDispose, reactive, shallowRef, toRefs, watch } from 'vue'
 import type { ChannelItem } from './channel'
 
 /** The server's word (杆塔校验) for the check of a recorded position. */
@@ -24,7 +25,33 @@ interface SignTower {
   towerNo: string
 }
 
-export const openSignPoint = (channel: ChannelItem) => openPopup(() => import('./SignPointSheet.vue'), { channel })
+/** For the list of channels: returns what opens the sheet of one. */
+export function signPointSheet() {
+  const isShown = whetherShown()
+  function begin(channel: ChannelItem) {
+    const scope = effectScope(true)
+    return { channel, sheet: scope.run(() => signPoint(channel, end))!, scope }
+  }
+  const begun = shallowRef<ReturnType<typeof begin>>()
+  function end() {
+    if (!begun.value) return
+    begun.value.scope.stop()
+    begun.value = undefined
+    if (isShown()) closeSheets()
+  }
+  onScopeDispose(end)
+  // a message that he has read closes his sheet: back here he goes on with it
+  watch(
+    () => isShown() && begun.value,
+    async now => {
+      if (!now) return
+      const { channel, sheet } = now
+      await openPopup(() => import('./SignPointSheet.vue'), { channel, sheet })
+      if (isShown() && begun.value === now) end()
+    },
+  )
+  return (channel: ChannelItem) => void (begun.value = begin(channel))
+}
 
 /** Corrects the place where a channel is checked in: the user takes a photo there, and chooses the nearest tower. */
 export function signPoint(channel: ChannelItem, close: () => void) {
@@ -102,3 +129,4 @@ export function signPoint(channel: ChannelItem, close: () => void) {
   })
   return { state, selectTower, paizhao, submit }
 }
+export type SignPoint = ReturnType<typeof signPoint>

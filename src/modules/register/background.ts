@@ -1,0 +1,4 @@
+import { onSession } from '@/core/start'
+
+// a first start without a network cannot load it, nor ask for anything
+onSession(async () => (await import('./report/classes').catch(() => undefined))?.lookAhead())

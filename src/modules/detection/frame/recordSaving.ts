@@ -202,6 +202,7 @@ export function recordSaving<R extends Detection>(table: FormTable<R>, open: Ope
       return isStored() ? repeatable : lookUp
     },
     ...(!save.step && {
+      followsAnswer: true,
       /**
        * Only the answer to a save says whether a problem is to be made of the record: it is saved again under its ids. Who
        * has corrected it since, or has taken the next step, has had that answer.

@@ -1,9 +1,10 @@
 import { account, context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import { confirm } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { locals, storedList } from '@/core/locals'
 import { refusalText } from '@/core/refusals'
-import { onShown, whetherShown } from '@/core/screens'
+import { onShown, stack, whetherShown } from '@/core/screens'
 import { nameOfTower } from '@/domain/towers/records'
 import { orNothing } from '@/kit/load'
 import { detectionKinds, type KindCode, type TowerPrefill } from './kinds'
@@ -13,6 +14,9 @@ export interface Failed {
   record: TowerPrefill & { id?: string }
   /** A stored record has been corrected: its problem may be in the library already. */
   corrected: boolean
+  /** Its kind, and when he was last asked, for the home; an older client has kept neither. */
+  title?: string
+  day?: string
 }
 declare module '@/core/locals' {
   interface Stored {
@@ -40,7 +44,10 @@ function replaceFailed(code: KindCode, id?: string, ...now: Failed[]) {
     // the phone's store is full: the question is asked only while the form is open
   }
 }
-export const rememberFailed = (code: KindCode, failed: Failed) => replaceFailed(code, failed.record.id, failed)
+export function rememberFailed(code: KindCode, failed: Failed) {
+  const title = `${detectionKinds[code].name}不合格`
+  replaceFailed(code, failed.record.id, { ...failed, title, day: getNowDate() })
+}
 /** Its user has said what becomes of it, or the record is gone. */
 export const forgetFailed = (code: KindCode, id?: string) => replaceFailed(code, id)
 
@@ -57,6 +64,18 @@ export async function recordNow(code: KindCode, id = '') {
   return ok(answer, '0') || /不存在|已删除/.test(refusalText(answer)) ? 'gone' : undefined
 }
 
+/** Opens the form of that kind, which shows the failed record, and asks what becomes of it. */
+export async function openFailed(code: KindCode, record: Failed['record']) {
+  const { voltageGrade, lineId, lineName, towerId, towerNo } = record
+  const from = stack.at(-1)?.life
+  context.failedToSettle = { code, record }
+  try {
+    await detectionKinds[code].start({ voltageGrade, lineId, lineName, towerId, towerNo })
+  } finally {
+    // without signal the form of a crossing does not open
+    if (stack.at(-1)?.life === from) context.failedToSettle = undefined
+  }
+}
 /**
  * For a list of detections or of their tasks: whoever has closed the form without an answer, mostly as the phone ended the
  * client, is led back to it. The form of that kind then shows the failed one, and asks what becomes of it.
@@ -79,15 +98,7 @@ export function remindsOfFailed(codes = Object.keys(detectionKinds) as KindCode[
       context.askedAboutFailed = [...asked(), id]
       const text = `${nameOfTower(record)}的${detectionKinds[code].name}不合格，还没有选择如何处理。`
       if (!(await confirm('提示', text, { ok: '去处理', cancel: '稍后处理' })) || !inFront()) return
-      const { voltageGrade, lineId, lineName, towerId, towerNo } = record
-      context.failedToSettle = { code, record }
-      try {
-        await detectionKinds[code].start({ voltageGrade, lineId, lineName, towerId, towerNo })
-      } finally {
-        // without signal the form of a crossing does not open
-        if (inFront()) context.failedToSettle = undefined
-      }
-      return
+      return openFailed(code, record)
     }
   }
   onShown(remind)

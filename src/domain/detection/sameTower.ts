@@ -1,4 +1,4 @@
-import { alert, confirm, loading, notice } from '@/core/feedback'
+import { alert, confirm, loading, notice, toast } from '@/core/feedback'
 import { http } from '@/core/http'
 import { groupsOf } from '@/domain/local/towerGroups'
 import { towers } from '@/domain/local/towers'
@@ -62,6 +62,9 @@ export async function checkCircuit(towerId?: string): Promise<Check | undefined>
  */
 async function refusedByUser(towerId = '') {
   const groups = await groupsOf(towerId)
+  // the groups are a download of their own; the tower itself does not say which circuit is the main one
+  if (!groups.length && (await towers.one({ id: towerId }))?.ttshFlag === '1')
+    toast('该杆塔有多回线路，请核对所选的是主线')
   if (!groups.length || groups.some(([main]) => main === towerId)) return undefined
   const line = (await towers.one({ id: groups[0][0] }))?.line_name ?? ''
   const text = `按手机中的数据，该杆塔是主线【${line}】对应的辅线杆塔，在此检测的记录可能无法提交。`

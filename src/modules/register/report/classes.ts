@@ -29,12 +29,11 @@ async function lookThrough(what: What, index = 0, parentId = '') {
   const classes = await classesBelow({ what, server: 'edition' }, index, parentId, { quiet: true }, findAhead)
   for (const { id } of classes ?? []) await lookThrough(what, index + 1, id)
 }
-let looking: Promise<void> | undefined
+let looking: Promise<unknown> | undefined
 /**
  * Asks for all classes of hazards and defects: they may have to be reported where there is no signal. The server has no request
- * for all at once, and those of defects are hundreds of lists: so one follows the other, and each is asked for once a week.
+ * for all at once, and those of defects are hundreds of lists: so one follows the other, and each is asked for once a week. A
+ * main server may have no list of hazards: those of defects do not wait for it.
  */
 export const lookAhead = () =>
-  (looking ??= lookThrough('hazard')
-    .then(() => lookThrough('defect'))
-    .finally(() => (looking = undefined)))
+  (looking ??= Promise.allSettled([lookThrough('hazard'), lookThrough('defect')]).finally(() => (looking = undefined)))

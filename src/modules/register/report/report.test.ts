@@ -172,6 +172,16 @@ test('without signal every class can be chosen by whoever has only logged in; ea
   expect(hazard.entry.form()).toMatchObject({ hazardDetailTypeName: '大型机械施工', dangerScale: '1' })
 })
 
+test('every class of defects can be chosen so also where the main server knows no list of those of hazards', async () => {
+  signIn('zhouqiang')
+  answer('GET /bemrDangerRecord/findDangerFXSBList', () => new Reply(404))
+  await lookAhead()
+  client.network = 'none'
+  const { entry } = await open('defectReport', {})
+  await choose(entry, ...chain)
+  expect(entry.form()).toMatchObject({ defectClassName: chain[4], dangerScale: '2' })
+})
+
 test('without signal a defect is reported at a downloaded tower near the phone', async () => {
   signIn('zhouqiang')
   const { latitude, lontitude } = await positions.getPosition()

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
+import type { DictItem } from '@/core/dicts'
+import { http } from '@/core/http'
 import { locals } from '@/core/locals'
-import { dictItems } from '@/kit/form/dictionaries'
+import { dictionaries, dictItems } from '@/kit/form/dictionaries'
 import { answers, baseData } from '../../../demo/offline/baseData'
-import { answer, askedAll, client, signIn, silence } from '../../../test/client'
+import { answer, askedAll, client, signIn, silence, toasts } from '../../../test/client'
 import {
   clearanceRule,
   companyConfig,
@@ -90,9 +92,11 @@ test('a province has its base data from the cloud', async () => {
   expect(askedAll(url)).toEqual([])
 })
 
-test('a form that was never opened with signal has the choices of the base data', async () => {
+test('a form that was never opened with signal has the choices of the base data, and tells of no time-out', async () => {
   await haveBaseData()
   client.network = 'none'
+  const ofServer = dictionaries(async () => (await http<DictItem[]>({ method: 'get', url: '/dict' })).t, 'own')
+  expect([(await ofServer('hazard_take_measures')())?.length, toasts()]).toEqual([expect.any(Number), []])
   expect(await dictItems('hazard_take_measures')).toContainEqual(expect.objectContaining({ value: '4', label: '清理' }))
   expect(await dictItems('unknown').catch(() => 'failed')).toBe('failed')
 })

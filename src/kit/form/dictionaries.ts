@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { context, onLogout } from '@/core/context'
 import { baseDicts, type DictItem, getDict } from '@/core/dicts'
-import { orLastFound, orOnPhone } from '@/core/orOnPhone'
+import { orLastFound } from '@/core/orOnPhone'
 
 export type Items = readonly DictItem[]
 /** Choices that are the same for every record; nothing when their source has none. */
@@ -28,8 +28,8 @@ export function dictionaries(load: (type: string) => Promise<Items | undefined>,
   caches.push(cache)
   function ask(type: string) {
     if (!keptAs) return load(type)
-    const found = () => orLastFound(`${keptAs}_${type}`, () => load(type), context.serverUrl)
-    return orOnPhone(found, () => baseDicts.find(type))
+    const inBaseData = () => baseDicts.find(type)
+    return orLastFound<Items | undefined>(`${keptAs}_${type}`, () => load(type), context.serverUrl, inBaseData)
   }
   return (type: string): Dictionary =>
     async () => {

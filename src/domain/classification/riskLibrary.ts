@@ -1,33 +1,14 @@
 import { asList } from '@/core/locals'
-import { findSymptoms } from '@/domain/local/riskLibrary'
+import { findSymptoms, type LibraryEntry } from '@/domain/local/riskLibrary'
 import { orOnPhone, unrefused } from '@/kit/load'
+
+export type { LibraryEntry }
 
 /** The levels of the standard risk library, from the facility down to the grade that a symptom has. */
 export const parts = ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx', 'fxdj'] as const
 export type Part = (typeof parts)[number]
 /** What has been chosen from the library: each level by its id, and the text that is shown. */
 export type Classification = { [P in Part as `${P}_value` | `${P}_value_str`]?: string }
-
-/** One symptom of the library with everything above it. */
-export interface LibraryEntry {
-  id: string
-  describe: string
-  dangerId: string
-  dangerName: string
-  partId: string
-  partName: string
-  deviceId: string
-  deviceName: string
-  deviceTypeId: string
-  deviceTypeName: string
-  facilitieId: string
-  facilitieName: string
-  grade?: string
-  gradeStr?: string
-  /** The group under which a search lists it. */
-  mainId?: string
-  mainName?: string
-}
 
 /** Device and part share one text: "绝缘子-钢帽". */
 export const classificationOf = (entry: LibraryEntry): Classification => ({

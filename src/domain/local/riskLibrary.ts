@@ -2,7 +2,6 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { locals } from '@/core/locals'
 import { type RowOf, table } from '@/core/tables'
-import type { LibraryEntry } from '@/domain/classification/riskLibrary'
 import type { LocalDanger } from './dangers'
 
 // The standard risk library on the phone: six levels, in which each row names the one above it.
@@ -12,6 +11,27 @@ declare module '@/core/locals' {
     /** The deployment whose library the tables hold. */
     riskLibrary: { serverUrl: string }
   }
+}
+
+/** One symptom of the library with everything above it. */
+export interface LibraryEntry {
+  id: string
+  describe: string
+  dangerId: string
+  dangerName: string
+  partId: string
+  partName: string
+  deviceId: string
+  deviceName: string
+  deviceTypeId: string
+  deviceTypeName: string
+  facilitieId: string
+  facilitieName: string
+  grade?: string
+  gradeStr?: string
+  /** The group under which a search lists it. */
+  mainId?: string
+  mainName?: string
 }
 
 const named = { id: 'id', name: 'text' } as const

@@ -144,6 +144,7 @@ test.each(['upgraded', 'om', 'first'] as const)(
     client.network = 'none'
     await storeLibrary(entries)
     const [onPhone, found] = [await classified(), await searchLibrary('绝缘子,')]
+    expect(await searchLibrary('没有这个,')).toEqual([])
     client.network = 'wifi'
     expect(onPhone).toEqual(await classified())
     expect(found.map(({ id }) => id)).toEqual((await searchLibrary('绝缘子,')).map(({ id }) => id))

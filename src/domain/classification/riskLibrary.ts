@@ -1,5 +1,5 @@
 import { asList } from '@/core/locals'
-import { findSymptoms, type LibraryEntry } from '@/domain/local/riskLibrary'
+import { findSymptoms, haveLibrary, type LibraryEntry } from '@/domain/local/riskLibrary'
 import { orOnPhone, unrefused } from '@/kit/load'
 
 export type { LibraryEntry }
@@ -30,6 +30,10 @@ export const classificationOf = (entry: LibraryEntry): Classification => ({
 /** `keys` are words with commas between them. Without signal they are looked for in the library on the phone. */
 export async function searchLibrary(keys: string): Promise<LibraryEntry[]> {
   const what = { method: 'get', url: '/danger/getDangerInfoBykeys', params: { keys }, timeout: 15_000 } as const
-  const ask = async () => asList(await unrefused<LibraryEntry[]>(what))
-  return orOnPhone(ask, () => findSymptoms(keys.split(',').filter(Boolean)))
+  // an object, as words that match nothing are no failure
+  const { entries } = await orOnPhone(
+    async () => ({ entries: asList(await unrefused<LibraryEntry[]>(what)) }),
+    async () => ((await haveLibrary()) ? { entries: await findSymptoms(keys.split(',').filter(Boolean)) } : undefined),
+  )
+  return entries
 }

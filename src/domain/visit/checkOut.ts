@@ -107,6 +107,7 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
   async function run() {
     if (state.running || ended) return
     state.running = true
+    failures.length = 0 // of one for whose answer he did not wait
     try {
       await attempt()
     } finally {

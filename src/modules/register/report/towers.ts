@@ -1,11 +1,13 @@
-import { context } from '@/core/context'
+import { account, context } from '@/core/context'
 import { decodedTwice } from '@/core/decodedTwice'
 import type { Server } from '@/core/http'
+import { locals, storedList } from '@/core/locals'
 import { nearTowers, towersAround, towersNear } from '@/domain/towers/nearChoice'
-import { towerText } from '@/domain/towers/records'
+import { type Tower, towerText } from '@/domain/towers/records'
 import { counted, serverPage } from '@/kit/list'
+import { orOnPhone } from '@/kit/load'
 import { pickOne } from '@/kit/pick/pickRows'
-import { addressIn, onCloud, type RegisterTower } from '../requests'
+import { addressIn, onCloud, type RegisterRow, type RegisterTower } from '../requests'
 
 export interface NamedTower extends RegisterTower {
   towerName: string
@@ -19,13 +21,33 @@ export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower): Na
   towerName: towerText({ lineName, towerNo }),
 })
 
+declare module '@/core/locals' {
+  interface Stored {
+    /** The towers of the repairs that the account has last looked at. */
+    [key: `repairTowers_${string}`]: NamedTower[]
+  }
+}
+const repairTowers = () => `repairTowers_${account()}` as const
+/** A maintenance crew has no towers of its own on the phone: without signal it is offered those that it works at. */
+export function keepTowers(defects: readonly RegisterRow[]) {
+  const towers = defects.flatMap(({ towerId: id, ...defect }) => (id ? plainTower({ ...defect, id }) : []))
+  try {
+    locals.setObject(repairTowers(), [...new Map(towers.map(tower => [tower.id, tower])).values()])
+  } catch {
+    // a full phone
+  }
+}
+
 /** The two ways to choose a tower: among the company's towers, or those of `lineId`; and among the ten nearest. */
 export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: string; looksAhead: boolean }) {
   const { companyId } = context.user
   const near = nearTowers({
     label: towerText,
     async ask(at) {
-      const towers = await towersAround(at, () => towersNear(at, { companyId }, onCloud(server)))
+      const towers = await orOnPhone<Tower[]>(
+        () => towersAround(at, () => towersNear(at, { companyId }, onCloud(server))),
+        async () => storedList(repairTowers()),
+      )
       return towers.slice(0, 10)
     },
   })

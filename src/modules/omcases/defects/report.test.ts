@@ -6,6 +6,7 @@ import { outbox } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { draftsNamed, keyOf } from '@/kit/saving/keptDraft'
 import { enterInto } from '@/kit/form/entries'
+import { storeTowers } from '@/domain/local/towers'
 import { formsLeft } from '@/domain/local/waiting'
 import type { SearchParams } from '@/domain/classification/serchKeys'
 import { becameDefect } from '../../../../demo/detection/problems'
@@ -195,6 +196,15 @@ test.each([1, 2])(
     expect(ctrl.draft.form).toMatchObject({ recordRemarks: '螺栓松动', more: { dangerCheckType: '2' } })
   },
 )
+
+test('the defect of a detection that is reported in the office lies at its tower', async () => {
+  await storeTowers('o-1', [{ id: qxItem.id, jdgps: '117.211', wdgps: '36.66' }])
+  const { ctrl } = await open({ item: null, qxItem })
+  await fill(ctrl)
+  void ctrl.next()
+  await asksForMore()
+  expect(asked(insert)).toMatchObject({ recordJdGps: '117.211', recordWdGps: '36.66' })
+})
 
 test("a report that was begun at the tower before outlives a detection's defect", async () => {
   const earlier = await open({ item: { ...item, id: qxItem.id } })

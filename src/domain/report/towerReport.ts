@@ -41,6 +41,14 @@ export function reportMark({ tower, entity }: { tower?: { towerName?: string }; 
   return [(tower?.towerName ?? '') + part, entity.fxlx_value_str ?? '']
 }
 
+/** The towers that the user answers for; nothing after a refusal. */
+export const findOwnTowers = () =>
+  orLastFound('ownTowers', async () => {
+    const params = { ownerId: context.user.id }
+    const answer = await http<ReportTower[]>({ method: 'get', url: '/bas/getMyTower', params })
+    return ok(answer, '0') ? asList(answer.t).map(keptOf) : undefined
+  })
+
 interface Options<Form> {
   item?: ReportTower
   /** The title of the question whether to go on reporting. */
@@ -103,16 +111,8 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     dangerCount: undefined as number | undefined,
   })
 
-  async function askOwnTowers() {
-    const answer = await http<ReportTower[]>({
-      method: 'get',
-      url: '/bas/getMyTower',
-      params: { ownerId: context.user.id },
-    })
-    return ok(answer, '0') ? asList(answer.t).map(keptOf) : undefined
-  }
   const ownTowers = loadOnce(async () => {
-    const towers = await orLastFound('ownTowers', askOwnTowers)
+    const towers = await findOwnTowers()
     state.allTower = towers ?? []
     // after a refusal the next tap asks again
     return !!towers

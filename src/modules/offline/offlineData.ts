@@ -9,6 +9,7 @@ import { needsCategory, offeredCategories } from '@/domain/danger/categories'
 import { isOM } from '@/domain/danger/edition'
 import { gradeField } from '@/domain/danger/grades'
 import { defectFields } from '@/domain/danger/reportedFields'
+import { findOwnTowers } from '@/domain/report/towerReport'
 import { downloadRiskLibrary } from './downloads/riskLibrary'
 import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/planDownloads'
 import { haveLibrary } from '@/domain/local/riskLibrary'
@@ -91,7 +92,7 @@ async function reportChoices() {
   const fields = isOM() ? defectFields : [gradeField]
   const choices = silently(() => Promise.all(fields.map(({ dict }) => dictItems(dict))))
   const categories = async () => (await silently(needsCategory)) && silently(offeredCategories)
-  return hasCome(Promise.all([choices, !isOM() && categories()]))
+  return hasCome(Promise.all([choices, !isOM() && categories(), silently(findOwnTowers)]))
 }
 /** Who can be responsible for a detection. Its forms go by either id of the user's station, which mostly are the same. */
 async function colleagues() {

@@ -94,7 +94,9 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
   if (detection) void findTower(detection)
   function place() {
     const here = page.place()
-    return detection && placeOfTower && !(here && isNear(here, placeOfTower)) ? placeOfTower : here
+    // he may have chosen another tower since
+    const isThere = !!detection && draft.form.tower?.id === detection.id
+    return isThere && placeOfTower && !(here && isNear(here, placeOfTower)) ? placeOfTower : here
   }
 
   /** The rows of the classification are folded. */

@@ -206,6 +206,16 @@ test('the defect of a detection that is reported in the office lies at its tower
   expect(asked(insert)).toMatchObject({ recordJdGps: '117.211', recordWdGps: '36.66' })
 })
 
+test("a detection's defect for which he chooses another tower does not lie at the first", async () => {
+  await storeTowers('o-1', [{ id: qxItem.id, jdgps: '117.211', wdgps: '36.66' }])
+  const { ctrl } = await open({ item: null, qxItem })
+  await fill(ctrl)
+  enterInto(ctrl.draft.form, { tower: item })
+  void ctrl.next()
+  await asksForMore()
+  expect(asked(insert)).toMatchObject({ recordTower: item.id, recordJdGps: expect.not.stringMatching('117.211') })
+})
+
 test("a report that was begun at the tower before outlives a detection's defect", async () => {
   const earlier = await open({ item: { ...item, id: qxItem.id } })
   enterInto(earlier.ctrl.draft.form, { recordRemarks: '基础积水' })

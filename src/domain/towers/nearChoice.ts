@@ -24,9 +24,12 @@ export async function towersNear(
   })
   return ok(answer, '0') ? asList(answer.t) : []
 }
-/** The same for a form. Without signal it offers the downloaded towers at which the user may be standing. */
-export const towersAround = (at: Position, ask = () => towersNear(at)) =>
-  orOnPhone(ask, async () => (await storedTowersNear(at)).map(asTower))
+/** The same for a form. Without signal it offers the downloaded towers at which the user may be standing, else `others`. */
+export const towersAround = (at: Position, ask = () => towersNear(at), others: Tower[] = []) =>
+  orOnPhone(ask, async () => {
+    const stored = await storedTowersNear(at)
+    return stored.length ? stored.map(asTower) : others
+  })
 /** The towers of lines that are still to be accepted, however far they are. */
 export const newTowersNear = (at: Position) => towersNear(at, { lineStatus: '3' })
 

@@ -52,13 +52,13 @@ export function draftFiles(
     giveToOutbox: () => lists.forEach(list => list.keepAll()),
     /**
      * Sends the files that have to be there before the record. True when all are; else the user has been told. Without signal
-     * the form itself says that it keeps all.
+     * the form itself says that it keeps all, where it `isKept`: a full phone keeps nothing.
      */
-    async sendAhead() {
+    async sendAhead(isKept: () => boolean) {
       await voices?.goAhead()
       for (const list of withPhotos) {
         const reason = await list.goAhead()
-        if (reason) return void (phone.isCutOff() || alert(`上传${list.called}`, reason))
+        if (reason) return void ((phone.isCutOff() && isKept()) || alert(`上传${list.called}`, reason))
       }
       return true
     },

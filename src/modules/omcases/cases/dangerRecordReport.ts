@@ -1,4 +1,5 @@
 import { decodedTwice } from '@/core/decodedTwice'
+import { metresBetween } from '@/core/distance'
 import { notice } from '@/core/feedback'
 import type { Position } from '@/core/position'
 import { back, openedFor } from '@/core/screens'
@@ -56,8 +57,12 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
   const whereTaken = reportPlace(draft, near.position)
   function place() {
     const { at } = draft.form
-    // without signal it was the phone's bare fix: only that of the photo is completed since
-    return at?.baidujd ? at : (whereTaken() ?? at)
+    const taken = whereTaken()
+    if (!at || !taken) return at ?? taken
+    // without signal it was the phone's bare fix: only that of the photo is completed since. One from the gallery may have been
+    // added in the office
+    const isFar = metresBetween(at.latitude, at.lontitude, taken.latitude, taken.lontitude) > 2000
+    return at.baidujd || isFar ? at : taken
   }
   // the choices are asked for before the user taps
   for (const load of Object.values(dicts)) void load()

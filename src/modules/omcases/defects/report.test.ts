@@ -9,6 +9,7 @@ import { enterInto } from '@/kit/form/entries'
 import { storeTowers } from '@/domain/local/towers'
 import { formsLeft } from '@/domain/local/waiting'
 import type { SearchParams } from '@/domain/classification/serchKeys'
+import { Reply } from '../../../../demo/answers'
 import { becameDefect } from '../../../../demo/detection/problems'
 import {
   answer,
@@ -204,6 +205,26 @@ test('the defect of a detection that is reported in the office lies at its tower
   void ctrl.next()
   await asksForMore()
   expect(asked(insert)).toMatchObject({ recordJdGps: '117.211', recordWdGps: '36.66' })
+})
+
+test('so it does on all maps, also where the server did not complete the place as the form was opened', async () => {
+  await storeTowers('o-1', [{ id: qxItem.id, jdgps: '117.211', wdgps: '36.66', longitudeBaidu: '117.224' }])
+  answer('GET /Location/getPosition', () => new Reply(504))
+  const { ctrl } = await open({ item: null, qxItem })
+  await fill(ctrl)
+  void ctrl.next()
+  await asksForMore()
+  expect(asked(insert)).toMatchObject({ recordJdGps: '117.211', recordJdBaidu: '117.224' })
+})
+
+test("a detection's defect for which he chooses another tower does not lie at the first", async () => {
+  await storeTowers('o-1', [{ id: qxItem.id, jdgps: '117.211', wdgps: '36.66' }])
+  const { ctrl } = await open({ item: null, qxItem })
+  await fill(ctrl)
+  enterInto(ctrl.draft.form, { tower: item })
+  void ctrl.next()
+  await asksForMore()
+  expect(asked(insert)).toMatchObject({ recordTower: item.id, recordJdGps: expect.not.stringMatching('117.211') })
 })
 
 test("a report that was begun at the tower before outlives a detection's defect", async () => {

@@ -275,17 +275,36 @@ test('a repair that was begun first and is sent second does not put back the end
   expect(askedAll(save)).toMatchObject([{ params: { workEndTimeStr } }, { params: { workEndTimeStr } }])
 })
 
-test('a crew registers a defect without signal at the towers that it works at: it has no others on the phone', async () => {
-  const { rows } = await defectList()
+/** The towers that the form of a defect offers without signal. */
+async function offeredTowers() {
   client.network = 'none'
   context.lastPosition = { latitude: 36.66, lontitude: 117.05 }
   goto('defectReport')
   const { entry } = await opened(() => reportCtrl({ what: 'defect', server: 'edition', history: 'defectHistoryList' }))
   void entry.chooseNearTower()
+  await expect.poll(sheet).toBeTruthy()
+  return entry
+}
+test('a crew registers a defect without signal at the towers that it works at: it has no others on the phone', async () => {
+  const { rows } = await defectList()
+  const entry = await offeredTowers()
   const names = new Set(rows.map(({ lineName = '', towerNo }) => lineName + towerNo))
-  await expect.poll(sheet).toEqual([...names])
+  expect([sheet(), toasts()]).toEqual([[...names], []])
   await tapSheet(sheet()![0])
   expect(entry.form().tower).toMatchObject({ id: rows[0].towerId, lineId: rows[0].lineId })
+})
+
+test('so it does at each tower of a long task, also where it has looked for one of them', async () => {
+  const all = Array.from({ length: 12 }, (_, at) => ({ id: `d-${at}`, towerId: `t-${at}`, towerNo: `${at}` }))
+  answer('GET /bemrDefectRecord/getDefectByTaskCondtion', ({ condtion }) => ({
+    status: '1',
+    t: condtion ? all.slice(0, 1) : all,
+  }))
+  const list = await defectList()
+  list.text = '均压环'
+  await expect.poll(() => list.rows.length).toBe(1)
+  await offeredTowers()
+  expect(sheet()).toHaveLength(12)
 })
 
 test('two defects of a task are repaired where there is no signal, and go out in the evening with their own texts', async () => {

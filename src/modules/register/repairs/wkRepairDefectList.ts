@@ -14,7 +14,7 @@ export function wkRepairDefectListCtrl({ item }: { item: WorkTask }) {
     search: { placeholder: '搜索线路、杆塔或缺陷内容' },
     async pages({ text }) {
       const page = await defectsOfTask(item.id, text)
-      if (page.rows) keepTowers(page.rows)
+      if (page.rows && !text) keepTowers(page.rows)
       return page
     },
     row: repairLook,

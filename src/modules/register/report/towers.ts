@@ -3,9 +3,8 @@ import { decodedTwice } from '@/core/decodedTwice'
 import type { Server } from '@/core/http'
 import { locals, storedList } from '@/core/locals'
 import { nearTowers, towersAround, towersNear } from '@/domain/towers/nearChoice'
-import { type Tower, towerText } from '@/domain/towers/records'
+import { towerText } from '@/domain/towers/records'
 import { counted, serverPage } from '@/kit/list'
-import { orOnPhone } from '@/kit/load'
 import { pickOne } from '@/kit/pick/pickRows'
 import { addressIn, onCloud, type RegisterRow, type RegisterTower } from '../requests'
 
@@ -44,11 +43,10 @@ export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: 
   const near = nearTowers({
     label: towerText,
     async ask(at) {
-      const towers = await orOnPhone<Tower[]>(
-        () => towersAround(at, () => towersNear(at, { companyId }, onCloud(server))),
-        async () => storedList(repairTowers()),
-      )
-      return towers.slice(0, 10)
+      const ofRepairs = storedList(repairTowers())
+      const towers = await towersAround(at, () => towersNear(at, { companyId }, onCloud(server)), ofRepairs)
+      // those of the repairs do not begin with the nearest
+      return towers === ofRepairs ? towers : towers.slice(0, 10)
     },
   })
   // not for a correction: it is often made at a desk, where no position can be had

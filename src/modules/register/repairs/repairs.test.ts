@@ -294,7 +294,7 @@ test('a crew registers a defect without signal at the towers that it works at: i
   expect(entry.form().tower).toMatchObject({ id: rows[0].towerId, lineId: rows[0].lineId })
 })
 
-test('so it does at each tower of a long task, also where it has looked for one of them', async () => {
+test('so it does at each tower of its tasks, also where it has looked for one of them', async () => {
   const all = Array.from({ length: 12 }, (_, at) => ({ id: `d-${at}`, towerId: `t-${at}`, towerNo: `${at}` }))
   answer('GET /bemrDefectRecord/getDefectByTaskCondtion', ({ condtion }) => ({
     status: '1',
@@ -303,8 +303,13 @@ test('so it does at each tower of a long task, also where it has looked for one 
   const list = await defectList()
   list.text = '均压环'
   await expect.poll(() => list.rows.length).toBe(1)
+  answer('GET /bemrDefectRecord/getDefectByTaskCondtion', () => ({
+    status: '1',
+    t: [{ id: 'd', towerId: 't', towerNo: '99' }],
+  }))
+  await defectList()
   await offeredTowers()
-  expect(sheet()).toHaveLength(12)
+  expect(sheet()).toHaveLength(13)
 })
 
 test('two defects of a task are repaired where there is no signal, and go out in the evening with their own texts', async () => {

@@ -22,7 +22,7 @@ export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower): Na
 
 declare module '@/core/locals' {
   interface Stored {
-    /** The towers of the repairs that the account has last looked at. */
+    /** The towers of the repairs that the account has looked at, the latest first. */
     [key: `repairTowers_${string}`]: NamedTower[]
   }
 }
@@ -31,7 +31,8 @@ const repairTowers = () => `repairTowers_${account()}` as const
 export function keepTowers(defects: readonly RegisterRow[]) {
   const towers = defects.flatMap(({ towerId: id, ...defect }) => (id ? plainTower({ ...defect, id }) : []))
   try {
-    locals.setObject(repairTowers(), [...new Map(towers.map(tower => [tower.id, tower])).values()])
+    const all = new Map([...towers, ...storedList(repairTowers())].map(tower => [tower.id, tower]))
+    locals.setObject(repairTowers(), [...all.values()].slice(0, 60))
   } catch {
     // a full phone
   }

@@ -2,6 +2,7 @@ import { alert, busy, confirm, toast } from '@/core/feedback'
 import { RequestFailed } from '@/core/requestFailed'
 import { isLost } from '@/core/upload'
 import { previewOf } from '@/plugins/files'
+import { phone } from '@/plugins/phone'
 import { ref, type Ref } from 'vue'
 import { type Attachment, finishedFor, isFresh } from './attachment'
 import type { To } from './destinations'
@@ -81,11 +82,11 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string, se
       why: destination.why,
       /**
        * For a step that needs the files on the server: sends what is missing. Fails where one does not get through, which the
-       * user is told.
+       * user is told. Without signal a form whose record `isKept` says that itself.
        */
-      async sendMissing() {
+      async sendMissing(isKept = () => false) {
         if (!all.value.some(isFresh) || !(await busy('正在上传,请稍候...', () => destination.send()))) return
-        void alert(`上传${name}`, destination.why())
+        if (!(phone.isCutOff() && isKept())) void alert(`上传${name}`, destination.why())
         throw new RequestFailed('', -1)
       },
       keepAll: () => destination.keepAll?.(),

@@ -670,6 +670,8 @@ describe('saving', () => {
         form.type({ settleA })
         await form.shoot('imgUrl', `${towerId}.jpg`)
         await form.save()
+        // no alert about the photo lies over what says that all is kept
+        expect(question()).toBeUndefined()
         if (isPutAside) await tapSheet('先做别的')
         else back()
         form.leave()

@@ -94,7 +94,11 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     const national = { googlejd: tower?.longitude_gb, googlewd: tower?.latitude_gb }
     placeOfTower = await completePosition(at, true).catch(() => ({ latitude, lontitude, ...baidu, ...national }))
   }
-  if (detection) void findTower(detection)
+  if (detection) {
+    void findTower(detection)
+    // nothing else leads to this report: it waits on the home from here on
+    void draft.ready().then(() => enterInto(draft.form, { tower: draft.form.tower }))
+  }
   function place() {
     const here = page.place()
     // he may have chosen another tower since

@@ -198,6 +198,13 @@ test.each([1, 2])(
   },
 )
 
+test('the defect of a detection without photos waits on the home too, before its first entry', async () => {
+  ;(await open({ item: null, qxItem: { ...qxItem, imgUrls: undefined } })).leave()
+  expect(formsLeft()).toMatchObject([{ wayBack: { state: 'defectsReportYJ' } }])
+  const { ctrl } = await open({ item: null, qxItem: { ...qxItem, imgUrls: undefined } })
+  expect(ctrl.draft.resumed).toBe(false)
+})
+
 test('the defect of a detection that is reported in the office lies at its tower', async () => {
   await storeTowers('o-1', [{ id: qxItem.id, jdgps: '117.211', wdgps: '36.66' }])
   const { ctrl } = await open({ item: null, qxItem })

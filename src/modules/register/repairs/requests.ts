@@ -1,8 +1,8 @@
 import { decodedTwice } from '@/core/decodedTwice'
 import { http, ok, withoutTelling } from '@/core/http'
 import { asList } from '@/core/locals'
-import { counted, type RowLook, serverPage } from '@/kit/list'
-import { orLastFound, orNothing } from '@/kit/load'
+import { allPages, counted, type RowLook, serverPage } from '@/kit/list'
+import { findAhead, orLastFound, orNothing, orOnPhone } from '@/kit/load'
 import type { RegisterRow } from '../requests'
 import { rowLook } from '../rows'
 import type { AssumedTaskMembers } from '../assumed'
@@ -63,20 +63,31 @@ export const getOffice = (type: '1' | '3') =>
     asList((await http<Office[]>({ method: 'get', url: '/bemrDefectRecord/getOffice', params: { type } })).t),
   )
 
+const askEmps = (pageNo: number, search: string) =>
+  serverPage<Employee>(pageNo, {
+    method: 'post',
+    url: '/bemrDefectRecord/getEmpList',
+    params: decodedTwice({ userName: search }),
+    success: '1',
+    paging: counted(12),
+  })
+const askEverybody = async () => (await allPages(pageNo => askEmps(pageNo, ''), undefined, 60)).rows ?? []
+/** Without signal he searches among all that the phone has found ahead. */
 export const loadEmps = (pageNo: number, search: string) =>
-  orLastFound(`repairPeople_${pageNo}_${search}`, () =>
-    serverPage<Employee>(pageNo, {
-      method: 'post',
-      url: '/bemrDefectRecord/getEmpList',
-      params: decodedTwice({ userName: search }),
-      success: '1',
-      paging: counted(12),
-    }),
+  orOnPhone(
+    () => askEmps(pageNo, search),
+    async () => {
+      const everybody = await orLastFound('repairPeople', askEverybody)
+      return { rows: everybody.filter(({ empName }) => empName.includes(search)), more: false }
+    },
   )
 
 /** For the form of a repair: there may be no signal at the defect. */
 export const askAhead = () =>
-  withoutTelling(() => orNothing(Promise.all([getOffice('1'), getOffice('3'), loadEmps(1, '')])), {
-    failures: [],
-    inBackground: true,
-  })
+  withoutTelling(
+    () => orNothing(Promise.all([getOffice('1'), getOffice('3'), findAhead('repairPeople', askEverybody)])),
+    {
+      failures: [],
+      inBackground: true,
+    },
+  )

@@ -559,6 +559,21 @@ describe('saving', () => {
     expect(form.record.detectDate).toBe('2030-11-18')
   })
 
+  test('who photographs the parts on Thursday, and judges them once the form is opened again, has climbed the tower on Thursday', async () => {
+    vi.setSystemTime(new Date(2030, 10, 18, 9))
+    const monday = await open('Dtjc', at('003'))
+    await monday.shoot('gtImgUrl', 'tower.jpg')
+    monday.leave()
+    vi.setSystemTime(new Date(2030, 10, 21, 9))
+    const thursday = await open('Dtjc', at('003'))
+    await thursday.shoot('jdzzImgUrl', 'earthing.jpg')
+    thursday.leave()
+    const form = await open('Dtjc', at('003'))
+    await form.choose('jdzzIsnomal', '否')
+    await settled()
+    expect(form.record.detectDate).toBe('2030-11-21')
+  })
+
   test('after a lost answer a colleague’s other verdict on the same insulator does not pass for the own record', async () => {
     const key = 'POST /olvuDetectionLzjc/save'
     const save = client.answers[key]

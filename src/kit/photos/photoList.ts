@@ -22,6 +22,8 @@ import type { To } from './destinations'
 
 export interface Photo extends Attachment {
   source?: 'camera' | 'gallery' | 'document' | 'server'
+  /** When it was taken, for forms that ask. */
+  shotAt?: number
   /** The slot that it fills. */
   slot?: string
   /** The part of its form that it belongs to; see `photoGroup`. */

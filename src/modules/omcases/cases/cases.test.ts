@@ -118,10 +118,14 @@ test('a case whose photo is added in the office lies where its tower was chosen,
   const { props, done } = feedback.popups[0]
   await settled(done((await props.pages(1, '')).rows))
   client.network = 'wifi'
-  Object.assign(context, { lastPosition: { latitude: 36.9, lontitude: 117.3 }, internetStatus: true })
+  Object.assign(context, { lastPosition: { latitude: 36.67, lontitude: 117.05 }, internetStatus: true })
   await filled(page)
   await settled(page.next())
-  expect(asked(post('insertDangerous'))).toMatchObject({ recordWdGps: '36.66', recordJdGps: '117.05' })
+  expect(asked(post('insertDangerous'))).toMatchObject({
+    recordWdGps: '36.66',
+    recordJdGps: '117.05',
+    recordJdBaidu: expect.anything(),
+  })
 })
 
 test('without signal the choices of a case are those of the last time, also after a restart', async () => {

@@ -92,7 +92,9 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     const at = { latitude: Number(latitude), longitude: Number(lontitude) }
     const baidu = { baidujd: tower?.longitude_baidu, baiduwd: tower?.latitude_baidu }
     const national = { googlejd: tower?.longitude_gb, googlewd: tower?.latitude_gb }
-    placeOfTower = await completePosition(at, true).catch(() => ({ latitude, lontitude, ...baidu, ...national }))
+    // on a weak signal he may send it before the server has answered
+    const known = (placeOfTower = { latitude, lontitude, ...baidu, ...national })
+    placeOfTower = await completePosition(at, true).catch(() => known)
   }
   if (detection) {
     void findTower(detection)

@@ -214,9 +214,12 @@ test('the defect of a detection that is reported in the office lies at its tower
   expect(asked(insert)).toMatchObject({ recordJdGps: '117.211', recordWdGps: '36.66' })
 })
 
-test('so it does on all maps, also where the server did not complete the place as the form was opened', async () => {
+test.each([
+  ['did not complete the place', () => new Reply(504)],
+  ['has not completed the place yet', () => new Promise<never>(() => {})],
+])('so it does on all maps, also where the server %s', async (_, getPosition) => {
   await storeTowers('o-1', [{ id: qxItem.id, jdgps: '117.211', wdgps: '36.66', longitudeBaidu: '117.224' }])
-  answer('GET /Location/getPosition', () => new Reply(504))
+  answer('GET /Location/getPosition', getPosition)
   const { ctrl } = await open({ item: null, qxItem })
   await fill(ctrl)
   void ctrl.next()

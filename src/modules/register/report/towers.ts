@@ -31,8 +31,9 @@ const repairTowers = () => `repairTowers_${account()}` as const
 export function keepTowers(defects: readonly RegisterRow[]) {
   const towers = defects.flatMap(({ towerId: id, ...defect }) => (id ? plainTower({ ...defect, id }) : []))
   try {
-    const all = new Map([...towers, ...storedList(repairTowers())].map(tower => [tower.id, tower]))
-    locals.setObject(repairTowers(), [...all.values()].slice(0, 60))
+    const now = new Map(towers.map(tower => [tower.id, tower]))
+    const earlier = storedList(repairTowers()).filter(({ id }) => !now.has(id))
+    locals.setObject(repairTowers(), [...now.values(), ...earlier].slice(0, 200))
   } catch {
     // a full phone
   }

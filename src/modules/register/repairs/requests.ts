@@ -71,7 +71,9 @@ const askEmps = (pageNo: number, search: string) =>
     success: '1',
     paging: counted(12),
   })
-const askEverybody = async () => (await allPages(pageNo => askEmps(pageNo, ''), undefined, 60)).rows ?? []
+/** Beyond 60 pages `allPages` brings nobody: of a large company the phone has these. */
+const isEnough = (_: Employee, people: readonly Employee[]) => people.length >= 700
+const askEverybody = async () => (await allPages(pageNo => askEmps(pageNo, ''), isEnough, 60)).rows ?? []
 /** Without signal he searches among all that the phone has found ahead. */
 export const loadEmps = (pageNo: number, search: string) =>
   orOnPhone(

@@ -1,6 +1,7 @@
+import { account } from '@/core/context'
 import { decodedTwice } from '@/core/decodedTwice'
 import { http, ok, withoutTelling } from '@/core/http'
-import { asList } from '@/core/locals'
+import { asList, locals } from '@/core/locals'
 import { allPages, counted, type RowLook, serverPage } from '@/kit/list'
 import { findAhead, orLastFound, orNothing, orOnPhone } from '@/kit/load'
 import type { RegisterRow } from '../requests'
@@ -79,8 +80,9 @@ export const loadEmps = (pageNo: number, search: string) =>
   orOnPhone(
     () => askEmps(pageNo, search),
     async () => {
-      const everybody = await orLastFound('repairPeople', askEverybody)
-      return { rows: everybody.filter(({ empName }) => empName.includes(search)), more: false }
+      // read, and not asked for: on a weak signal he has just waited for an answer
+      const everybody = locals.getObject(`found_${account()}_repairPeople`).found as Employee[] | undefined
+      return everybody && { rows: everybody.filter(({ empName }) => empName.includes(search)), more: false }
     },
   )
 

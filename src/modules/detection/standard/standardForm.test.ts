@@ -506,6 +506,10 @@ describe('saving', () => {
       await settled()
       const measured = { [`${key}Str`]: choice, detectDate: `2030-11-0${day}` }
       expect(form.record).toMatchObject(measured)
+      // he has seen that the tower is the wrong one
+      enterInto(form.record, at('002'))
+      await settled()
+      expect(form.record).toMatchObject(measured)
       form.leave()
       vi.setSystemTime(new Date(2030, 10, day + 1, 10))
       expect((await open(kind, at('003'))).record).toMatchObject(measured)

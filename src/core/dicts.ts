@@ -15,13 +15,6 @@ declare module './locals' {
     [key: `dict_${string}`]: DictItem[]
   }
 }
-/** The two clients before this one kept it among all that was found on a server, the first of them for each user. */
-function keptBefore(type: string) {
-  const name = `${context.serverUrl}_dict_${type}`
-  const isIt = (key: string): key is `found_${string}` => key.startsWith('found_') && key.endsWith(name)
-  const key = locals.keys().find(isIt)
-  return key ? asList(locals.getObject(key).found as DictItem[]) : []
-}
 /** The dictionaries of the base data, which the phone has also of forms that were never opened: `baseData.ts` reads them. */
 export const baseDicts = { find: async (_type: string): Promise<DictItem[]> => [] }
 /**
@@ -41,8 +34,8 @@ export function getDict(type: string) {
     return items
   }
   return orOnPhone(askAndKeep, async () => {
-    const items = [storedList(key), keptBefore(type)].find(kept => kept.length)
-    return items ?? baseDicts.find(type)
+    const items = storedList(key)
+    return items.length ? items : baseDicts.find(type)
   })
 }
 /** The label of a stored value. */

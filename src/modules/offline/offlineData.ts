@@ -1,21 +1,14 @@
 import { account, context, isProvincial, keptAtLogout } from '@/core/context'
 import { ensureTables, qavdb, uavdb } from '@/core/database'
-import { http, ok, RequestFailed, silently } from '@/core/http'
+import { http, ok, RequestFailed } from '@/core/http'
 import { locals } from '@/core/locals'
 import { isOffLine, worksOffline } from '@/core/offlineMode'
 import { table } from '@/core/tables'
 import { renewBaseData } from '@/domain/baseData/baseData'
-import { needsCategory, offeredCategories } from '@/domain/danger/categories'
-import { isOM } from '@/domain/danger/edition'
-import { gradeField } from '@/domain/danger/grades'
-import { defectFields } from '@/domain/danger/reportedFields'
-import { findOwnTowers } from '@/domain/report/towerReport'
 import { downloadRiskLibrary } from './downloads/riskLibrary'
 import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/planDownloads'
 import { haveLibrary } from '@/domain/local/riskLibrary'
-import { stationUsers } from '@/domain/pick/staff'
 import { DownloadRefused, unwatched } from '@/kit/download/download'
-import { dictItems } from '@/kit/form'
 import { files } from '@/plugins/files'
 import { downloadTowers } from './downloads/requests'
 
@@ -75,7 +68,7 @@ const week = 7 * 24 * 3_600_000
 async function loginData() {
   if (isOffLine()) return
   const login = thisLogin()
-  const parts = { towers: offlineTowerData, reportChoices, colleagues, baseData: renewBaseData, riskLibrary }
+  const parts = { towers: offlineTowerData, choices, baseData: renewBaseData, riskLibrary }
   for (const [part, fetchPart] of Object.entries(parts)) {
     const arrival = await arrivals.one({ part, login })
     if (Date.now() - (arrival?.time ?? 0) < week) continue
@@ -86,19 +79,11 @@ async function loginData() {
   }
 }
 const thisLogin = () => `${account()} ${context.user.loginTime}`
-/** What a report at a tower has to be given: its form finds that again without signal, also where it was never opened. */
-async function reportChoices() {
+/** What forms at a tower are filled in with. Its code comes only now: the home does not wait for it. */
+async function choices() {
   if (isProvincial()) return true
-  const fields = isOM() ? defectFields : [gradeField]
-  const choices = silently(() => Promise.all(fields.map(({ dict }) => dictItems(dict))))
-  const categories = async () => (await silently(needsCategory)) && silently(offeredCategories)
-  return hasCome(Promise.all([choices, !isOM() && categories(), silently(findOwnTowers)]))
-}
-/** Who can be responsible for a detection. Its forms go by either id of the user's station, which mostly are the same. */
-async function colleagues() {
-  if (isProvincial()) return true
-  const stations = new Set([context.user.office?.id, context.user.deptId].filter(Boolean))
-  return hasCome(silently(() => Promise.all([...stations].map(id => stationUsers(id)))))
+  const code = await import('./choices').catch(() => undefined)
+  return !!code && hasCome(Promise.all([code.reportChoices(), code.colleagues()]))
 }
 
 /** Downloads the risk library, unless it is on the phone. A province's phones only fly offline: they need none. */

@@ -1,9 +1,8 @@
-import { account } from '@/core/context'
 import { decodedTwice } from '@/core/decodedTwice'
 import { http, ok, withoutTelling } from '@/core/http'
-import { asList, locals } from '@/core/locals'
+import { asList } from '@/core/locals'
 import { allPages, counted, type RowLook, serverPage } from '@/kit/list'
-import { findAhead, orLastFound, orNothing, orOnPhone } from '@/kit/load'
+import { findAhead, lastFound, orLastFound, orNothing, orOnPhone } from '@/kit/load'
 import type { RegisterRow } from '../requests'
 import { rowLook } from '../rows'
 import type { AssumedTaskMembers } from '../assumed'
@@ -81,7 +80,7 @@ export const loadEmps = (pageNo: number, search: string) =>
     () => askEmps(pageNo, search),
     async () => {
       // read, and not asked for: on a weak signal he has just waited for an answer
-      const everybody = locals.getObject(`found_${account()}_repairPeople`).found as Employee[] | undefined
+      const everybody = lastFound<Employee[]>('repairPeople')
       return everybody && { rows: everybody.filter(({ empName }) => empName.includes(search)), more: false }
     },
   )

@@ -1,10 +1,10 @@
-import { account, context } from '@/core/context'
+import { context } from '@/core/context'
 import { decodedTwice } from '@/core/decodedTwice'
 import type { Server } from '@/core/http'
-import { locals, storedList } from '@/core/locals'
 import { nearTowers, towersAround, towersNear } from '@/domain/towers/nearChoice'
 import { towerText } from '@/domain/towers/records'
 import { counted, serverPage } from '@/kit/list'
+import { keepFound, lastFound } from '@/kit/load'
 import { pickOne } from '@/kit/pick/pickRows'
 import { addressIn, onCloud, type RegisterRow, type RegisterTower } from '../requests'
 
@@ -20,23 +20,14 @@ export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower): Na
   towerName: towerText({ lineName, towerNo }),
 })
 
-declare module '@/core/locals' {
-  interface Stored {
-    /** The towers of the repairs that the account has looked at, the latest first. */
-    [key: `repairTowers_${string}`]: NamedTower[]
-  }
-}
-const repairTowers = () => `repairTowers_${account()}` as const
+/** The towers of the repairs that the user has looked at, the latest first. */
+const repairTowers = () => lastFound<NamedTower[]>('repairTowers') ?? []
 /** A maintenance crew has no towers of its own on the phone: without signal it is offered those that it works at. */
 export function keepTowers(defects: readonly RegisterRow[]) {
   const towers = defects.flatMap(({ towerId: id, ...defect }) => (id ? plainTower({ ...defect, id }) : []))
-  try {
-    const now = new Map(towers.map(tower => [tower.id, tower]))
-    const earlier = storedList(repairTowers()).filter(({ id }) => !now.has(id))
-    locals.setObject(repairTowers(), [...now.values(), ...earlier].slice(0, 200))
-  } catch {
-    // a full phone
-  }
+  const now = new Map(towers.map(tower => [tower.id, tower]))
+  const earlier = repairTowers().filter(({ id }) => !now.has(id))
+  keepFound('repairTowers', [...now.values(), ...earlier].slice(0, 200))
 }
 
 /** The two ways to choose a tower: among the company's towers, or those of `lineId`; and among the ten nearest. */
@@ -45,7 +36,7 @@ export function towerPickers(server: Server, { lineId, looksAhead }: { lineId?: 
   const near = nearTowers({
     label: towerText,
     async ask(at) {
-      const ofRepairs = storedList(repairTowers())
+      const ofRepairs = repairTowers()
       const towers = await towersAround(at, () => towersNear(at, { companyId }, onCloud(server)), ofRepairs)
       // those of the repairs do not begin with the nearest
       return towers === ofRepairs ? towers : towers.slice(0, 10)

@@ -129,7 +129,7 @@ export const answers: Answers = {
   'GET /Material/getMaterialInfoRK'({ mCId }, world) {
     const unit = unitOf(world, mCId)
     if (!unit) return { status: '1' }
-    const place = placeOf(world, unit.layIn)
+    const place = placeOf(world, unit.laidIn)
     return yes({
       csId: place?.spaceId,
       csName: place?.csName,

@@ -82,7 +82,7 @@ export interface Unit {
   codeId?: string
   spaceId?: string
   /** The cargo space of its last inbound. */
-  layIn?: string
+  laidIn?: string
   mcrDFlag?: number
   mcrMFlag?: string
   useFlag?: string
@@ -187,7 +187,7 @@ export const amountOf = (units: Unit[]) =>
   units.reduce((sum, unit) => sum + (unit.sType === '02' ? unit.subKcNum : 1), 0)
 
 /** The material record of an item. */
-export function recordOf(world: World, { materialId, codeId, spaceId: _, layIn: _layIn, ...unit }: Unit) {
+export function recordOf(world: World, { materialId, codeId, spaceId: _, laidIn: _laidIn, ...unit }: Unit) {
   const ckId = stock(world).issues.findLast(one => one.mcrId === unit.mcrId)?.id
   return { ...materialOf(materialId)!, ...unit, mdId: codeId, mdName: codeOf(codeId)?.name, ckId }
 }
@@ -216,7 +216,7 @@ export function addUnit(world: World, materialId: string, more: Partial<Unit> = 
 export function takeIn(unit: Unit, spaceId: string, mcrMFlag = '010') {
   return Object.assign(unit, {
     spaceId,
-    layIn: spaceId,
+    laidIn: spaceId,
     mcrMFlag,
     mcrDFlag: 1,
     checkFlag: '01',

@@ -61,6 +61,10 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string, se
       return { ...found, file: '', preview: sentPreview, ...(file.file && { sent: true }) }
     }
   }
+  /** Says why files wait; not without signal, where the form says that it keeps them: a full phone keeps nothing. */
+  function tellWaiting(reason: string, isKept: () => boolean) {
+    if (!phone.isCutOff() || !isKept()) void alert(`上传${name}`, reason)
+  }
   return {
     all,
     destination,
@@ -70,8 +74,6 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string, se
       return all.value[length - 1]
     },
     shared: {
-      /** What the user calls such a file. */
-      called: name,
       drop,
       remove,
       /** "waiting", "sending" or "failed" while a file is on its way, else nothing. */
@@ -82,13 +84,14 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string, se
       why: destination.why,
       /**
        * For a step that needs the files on the server: sends what is missing. Fails where one does not get through, which the
-       * user is told. Without signal a form whose record `isKept` says that itself.
+       * user is told.
        */
       async sendMissing(isKept = () => false) {
         if (!all.value.some(isFresh) || !(await busy('正在上传,请稍候...', () => destination.send()))) return
-        if (!(phone.isCutOff() && isKept())) void alert(`上传${name}`, destination.why())
+        tellWaiting(destination.why(), isKept)
         throw new RequestFailed('', -1)
       },
+      tellWaiting,
       keepAll: () => destination.keepAll?.(),
       holdBack: () => destination.holdBack?.(),
       unattended: !!destination.unattended,

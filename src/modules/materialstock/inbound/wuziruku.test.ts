@@ -170,7 +170,7 @@ test('what was labelled, but never in store, comes in as a purchase; what was is
   client.script['BarcodeScanner scan'] = () => ({ text: issued.codeId! })
   await settled(ctrl.saoma())
   // it goes back to where it lay, but not when it is scrap by now
-  expect(ctrl.draft.form).toMatchObject({ rkType: '03', rows: [{ mdId: issued.codeId, huoweiId: issued.layIn }] })
+  expect(ctrl.draft.form).toMatchObject({ rkType: '03', rows: [{ mdId: issued.codeId, huoweiId: issued.laidIn }] })
   enter(ctrl.fields[0], ctrl.draft.form, '06')
   await settled()
   expect(ctrl.draft.form.rows[0].huoweiId).toBeUndefined()

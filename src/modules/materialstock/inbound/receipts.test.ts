@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { Reply } from '../../../../demo/answers'
 import { receiptLine, receipts } from '../../../../demo/materials/receipts'
-import { labelText } from '../../../../demo/materials/stock'
+import { code, issue, labelText, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   asked,
@@ -238,6 +238,15 @@ test('where nobody knows whether sub-materials were booked, the keeper reads wha
   // he needs twenty more
   await tapSheet('没有成功，再次提交')
   await told(undefined, '当前库存数为:80')
+})
+
+test('a top-up that has arrived is not booked once more where as many have been issued since', async () => {
+  failOver()
+  await topUp(22, '20')
+  issue(client.world, unitByCode(client.world, code(22).id)!, { operater: 'u-sunhao', sub: true, count: 20 })
+  await tapSheet('再查一次')
+  expect(unconfirmed().at(-1)?.text).toContain('提交前待入库 70，现在待入库 50')
+  expect(askedAll('POST /Material/saveSubMaterial')).toHaveLength(1)
 })
 
 test('a box whose save got no answer is not counted twice, and raises no question at another box', async () => {

@@ -67,6 +67,8 @@ export interface MaterialRecord {
   remark?: string
   /** How many of its sub-materials are still in store. */
   subKcNum?: number | string
+  /** The outbound by which it left the store last. */
+  ckId?: string
   /** Added on the phone: the number of its label. */
   qrCodeName?: string
 }

@@ -11,7 +11,6 @@ export interface HeldMaterial extends MaterialRecord {
   mcdFlag?: number | string
   /** The number of its label. */
   mdName?: string
-  ckId?: string
   haveSub?: number | string
   sMNum?: number | string
 }

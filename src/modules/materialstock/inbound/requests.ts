@@ -64,8 +64,6 @@ export interface InboundItem extends MaterialRecord {
   isSub?: string | boolean
   /** The id of the application that it belongs to. */
   sid?: string
-  /** The outbound by which it left the store last. */
-  ckId?: string
 }
 /** One item of an inbound, and where it goes. */
 export interface InboundRow extends InboundItem {

@@ -1,7 +1,7 @@
 import { context, forgetUser } from '@/core/context'
 import { busy, confirm, feedback } from '@/core/feedback'
 import { ask, back, goto, stack } from '@/core/screens'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import {
   answer,
   asked,
@@ -81,6 +81,15 @@ test('a message that arrives asks before it leads away', async () => {
   await tapQuestion('查看')
   expect(question(), 'nothing opens under the other one, which stays unread').toBeUndefined()
   expect(shownScreen()).toMatchObject(opened)
+})
+
+test('messages that arrive together are asked about one after the other', async () => {
+  for (const title of ['一', '二', '三']) void receiveNotification(push({ title }))
+  for (const text of ['一', '二', '三']) {
+    await vi.waitFor(() => expect(feedback.questions).toMatchObject([{ text }]))
+    await tapQuestion('稍后')
+    expect(question(), 'a second tap answers none').toBeUndefined()
+  }
 })
 
 test('a notification opens its message once, though the client has asked about it too', async () => {

@@ -55,8 +55,10 @@ export async function marked(record: SysPushSendRef, receiveStatus: '1' | '2') {
 
 /** A save under way leaves its form at the end: a message opened before that would be closed in place of the form. */
 async function nothingUnderWay() {
-  while (feedback.overlays.length || feedback.questions.length) await new Promise(resolve => setTimeout(resolve, 100))
+  while (isUnderWay()) await pause(100)
 }
+const isUnderWay = () => feedback.overlays.length > 0 || feedback.questions.length > 0
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 /**
  * Leaves the record's form where it is open, with the pickers and pads that lie over it: a second form of the same record
@@ -159,8 +161,13 @@ export async function receiveNotification(data: unknown) {
   if (isInvitation(record)) return answerCall(record)
   const text = [record.title, record.content].filter(Boolean).join('\n')
   const { signal } = arrivals
-  // it would cover another question, with its buttons in the same place
-  await nothingUnderWay()
+  // it would cover another question, with its buttons in the same place. Of several that wait, the first one asks, and
+  // the others look again
+  while (isUnderWay()) {
+    await nothingUnderWay()
+    // a second tap on the question before it would answer this one unread
+    await pause(600)
+  }
   if (signal.aborted || !(await confirm('新消息', text, { ok: '查看', cancel: '稍后', signal }))) return
   closeArrivals()
   await openBusiness(record)

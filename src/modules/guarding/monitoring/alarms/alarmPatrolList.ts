@@ -25,6 +25,11 @@ export function alarmPatrolListCtrl() {
     opens: beginsOn,
     resetSearches: true,
   })
+  function open(order: AlarmOrder, tab: string) {
+    // the details screen reads the status of the order there
+    context.alarmPatrolType = tab
+    gotoDetail('alarmPatrolDetail', order)
+  }
   return listScreen<AlarmOrder>({
     title: '告警巡视',
     tabs: {
@@ -61,11 +66,7 @@ export function alarmPatrolListCtrl() {
         isRejected(order) && spokenTime(order.alarmTimeStr),
       ],
     }),
-    open(order, tab) {
-      // the details screen reads the status of the order there
-      context.alarmPatrolType = tab
-      gotoDetail('alarmPatrolDetail', order)
-    },
+    open,
     actions: (order, tab) => [
       tab === orderStatus.reported && {
         label: '误报',
@@ -76,7 +77,8 @@ export function alarmPatrolListCtrl() {
       (tab === orderStatus.reported || isRejected(order)) && {
         label: '处置',
         look: 'main',
-        run: () => goto('alarmPatrol', { item: order, hadEnded: tab === orderStatus.ended }),
+        // why a disposal was rejected stands in the details, which lead on to the form
+        run: () => (tab === orderStatus.reported ? goto('alarmPatrol', { item: order }) : open(order, tab)),
       },
     ],
   })

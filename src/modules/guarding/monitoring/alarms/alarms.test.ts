@@ -319,6 +319,8 @@ test('a rejected order is marked in the list, and can be disposed there; one tha
   ])
   const [rejected] = screen.rows
   expect(screen.look(rejected).lines, 'when it was raised').toContain(spokenTime(rejected.alarmTimeStr))
+  await tapButton(screen.actions(rejected), '处置')
+  expect(shownScreen()?.name, 'where he first reads why').toBe('alarmPatrolDetail')
 })
 
 test('a disposal that has arrived without an answer, and was rejected, is not what the next one is added to', async () => {

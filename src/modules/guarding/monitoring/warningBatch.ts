@@ -1,6 +1,6 @@
 import { confirm, loading } from '@/core/feedback'
 import { currentScreen, switchToNamed } from '@/core/screens'
-import { type Action, type ListScreen, type ListTicks, sendAndTell } from '@/kit/list'
+import { type Action, type ListScreen, type ListTicks, orShownAnew, sendAndTell } from '@/kit/list'
 
 /** A row that can be handled: a warning, or a device with its warning. */
 interface Handled {
@@ -53,7 +53,11 @@ export function warningBatch<R extends Handled>({ word, say, share, handled, scr
       const emphasis = handled && (await loading(() => handled(chosen)))
       return confirm(title, text, { emphasis })
     },
-    run: () => plClSubmit(chosen, decision),
+    async run() {
+      const isLost = await orShownAnew(() => plClSubmit(chosen, decision))
+      // the list then shows which of them are handled. The others stay ticked
+      if (isLost) await loading(screen().list.renew)
+    },
   })
   return {
     key: row => row.id,

@@ -6,6 +6,7 @@ import {
   askedAll,
   client,
   failure,
+  loseAnswers,
   opened,
   question,
   settled,
@@ -163,6 +164,16 @@ test('a confirmation that got no answer does not replace what a colleague has de
   await tapButton(screen.tickActions(), '确认', '确定')
   expect(question()?.text).toBe('该记录刚有变化，请核对后再操作。')
   expect(asked(batch)).toMatchObject({ clFlag: '-1' })
+})
+
+test('warnings whose handling got no answer stand as the server has them', async () => {
+  const screen = await open()
+  const [row, other] = screen.rows
+  for (const one of [row, other]) screen.ticks!.tap(one)
+  loseAnswers(batch)
+  await tapButton(screen.tickActions(), '忽略', '确定')
+  expect(screen.rows.map(({ id }) => id)).not.toContain(row.id)
+  expect(screen.ticks!.chosen).toEqual([])
 })
 
 test('an answer that comes late leaves the screen alone that the user has gone on to', async () => {

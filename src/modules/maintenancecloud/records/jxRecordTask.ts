@@ -52,7 +52,10 @@ export function jxRecordTaskCtrl() {
   /** A day that has ended is not among those of its tab any more. */
   function renew() {
     void screen.count()
-    return loading(screen.list.renew)
+    return loading(screen.list.renew).finally(() => {
+      // what it was on the tab before must not stand there as if it could still be ended
+      if (screen.list.failed) screen.list.rows = []
+    })
   }
   const takeStep = saving({
     wait: '正在提交中,请稍后...',

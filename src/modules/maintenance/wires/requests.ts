@@ -90,7 +90,9 @@ export const isSecurityLine = ({ gpsType }: Pick<Wire, 'gpsType'>) => String(gps
 export const sendsPackets = ({ actualGpsType }: Wire) => !['1', '2'].includes(String(actualGpsType))
 /** A picture's path as a wire keeps it, and the address of such a path. */
 export const wirePath = (path: string) => `/${context.serverName}${path}`
-export const wirePicture = (path?: string) => (path ? new URL(context.serverUrl).origin + path : '')
+export const wirePicture = (path = '') => (path && !isDrawing(path) ? new URL(context.serverUrl).origin + path : path)
+/** A signature that has not gone up yet. */
+export const isDrawing = (sign = '') => sign.startsWith('data:')
 
 const post = <T>(name: string, params: Params, { quiet = false } = {}) =>
   http<T>({ method: 'post', url: `/jxWorkTask/${name}`, params, timeout: 15_000, quiet })

@@ -86,7 +86,8 @@ export const answers: Answers = {
     }
     // it goes on when all of its defects are repaired
     const taskStatus = task.defectIds.some(isOpen) ? '3' : '4'
-    Object.assign(task, { taskStatus, repairingRecord: { ...record, ...names } })
+    const remarks = decodeURI(record.remarks)
+    Object.assign(task, { taskStatus, repairingRecord: { ...record, ...names, remarks } })
     return yes(undefined, '1')
   },
 }

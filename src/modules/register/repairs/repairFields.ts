@@ -3,11 +3,7 @@ import type { Field } from '@/kit/form'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { getOffice, loadEmps, type RepairingRecord } from './requests'
 
-export interface RepairForm extends RepairingRecord {
-  remarks?: string
-}
-
-async function chooseTeams({ workTeams = '', workTeamNames = '' }: RepairForm) {
+async function chooseTeams({ workTeams = '', workTeamNames = '' }: RepairingRecord) {
   const ids = workTeams.split(',').filter(Boolean)
   const names = workTeamNames.split(',')
   const teams = await pickMany({
@@ -27,7 +23,7 @@ const person = (
   key: 'workUser' | 'acceptUserId',
   labelKey: 'workUserName' | 'acceptUserName',
   label: string,
-): Field<RepairForm> => ({
+): Field<RepairingRecord> => ({
   key,
   labelKey,
   label,
@@ -45,7 +41,7 @@ const person = (
   },
 })
 
-export const repairFields: Field<RepairForm>[] = [
+export const repairFields: Field<RepairingRecord>[] = [
   {
     key: 'companyId',
     labelKey: 'companyName',

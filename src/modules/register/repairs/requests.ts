@@ -22,6 +22,7 @@ export interface RepairingRecord {
   workStartTimeStr?: string
   workEndTimeStr?: string
   workContent?: string
+  remarks?: string
 }
 export interface WorkTask extends AssumedTaskMembers {
   id: string

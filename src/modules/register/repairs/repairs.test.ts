@@ -151,7 +151,7 @@ test('a refusal is told and frees the button; a photo that failed follows the re
 
 test('a repaired task is shown with how it was repaired and which defects, and each of them can be read', async () => {
   const { draft, next } = await form(0)
-  enterInto(draft.form, { ...filled, accessType: '停电' })
+  enterInto(draft.form, { ...filled, accessType: '停电', remarks: '下次带切割机' })
   await next()
   signIn('sunhao')
   const ctrl = await opened(() => wkEvaluationCtrl({ item: { ...item, taskStatus: '4' } }))
@@ -159,6 +159,7 @@ test('a repaired task is shown with how it was repaired and which defects, and e
     工作班组: '输电检修班',
     结束时间: filled.workEndTimeStr,
     作业方式: '停电',
+    备注: '下次带切割机',
   })
   const [repaired, ...left] = ctrl.defects.value.map(defect => ctrl.lookOf(defect).right)
   expect([repaired, ...new Set(left)]).toEqual(['已消除', undefined])

@@ -27,6 +27,7 @@ export function wkEvaluationCtrl({ item }: { item: WorkTask }) {
       ['结束时间', record.workEndTimeStr],
       ['作业方式', record.accessType],
       ['工作内容', record.workContent],
+      ['备注', record.remarks],
     ] as const
   })
   return {

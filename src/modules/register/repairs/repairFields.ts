@@ -1,4 +1,5 @@
 import { loading } from '@/core/feedback'
+import { endsEarly, notYet } from '@/kit/dates/format'
 import type { Field } from '@/kit/form'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { getOffice, loadEmps, type RepairingRecord } from './requests'
@@ -61,6 +62,8 @@ export const repairFields: Field<RepairingRecord>[] = [
     date: { kind: 'second' },
     required: true,
     missing: '请选择工作结束时间！',
+    caution: ({ workStartTimeStr, workEndTimeStr }) =>
+      endsEarly(workStartTimeStr, workEndTimeStr) ?? notYet(workEndTimeStr),
   },
   { key: 'workContent', label: '工作内容', type: 'area' },
   { key: 'remarks', label: '备注', type: 'area' },

@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { alert, loading as whileLoading, pick } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, onShown } from '@/core/screens'
@@ -32,6 +32,7 @@ function part<R>(load: () => Promise<R[]>) {
 export function dangerRecordDetailsCtrl(params: CaseParams) {
   const id = params.id ?? params.item
   const record = shallowRef<Case>({ id })
+  const tab = ref<'case' | 'flow' | 'dossier' | 'audit'>('case')
   let isShown = false
   const flows = part(() => getAudits(id))
   const loading = loadOnce(async () => {
@@ -81,6 +82,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
   })
 
   return {
+    tab,
     record,
     loading,
     roles,
@@ -89,7 +91,12 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     audit: auditStep(record, {
       state: loading,
       holds,
-      savedBefore: flow.savedBefore,
+      async savedBefore(title) {
+        const isSaved = await flow.savedBefore(title)
+        // what the record of his work lacks is entered there
+        if (!isSaved) tab.value = 'flow'
+        return isSaved
+      },
       audits: () => (flows.state.ready && !flows.state.failed ? flows.rows : undefined),
     }),
     renew,

@@ -273,13 +273,14 @@ test('a false alarm is sent without choices; opened by no list, it leads back an
 
 test('who takes a step is asked first about a record of his work that he has only begun', async () => {
   signIn('liwei', { om: true })
-  const { flow, audit: step } = await details('case-6')
+  const { tab, flow, audit: step } = await details('case-6')
   flow.draft.entered.opconten = '已勘察'
   await settled(step.open())
   expect(await tapQuestion('先保存')).toBe('填写的处理记录还没有保存，是否先保存？')
-  expect({ said: feedback.overlays.at(-1)?.text, asks: feedback.sheets.length }).toEqual({
+  expect({ said: feedback.overlays.at(-1)?.text, asks: feedback.sheets.length, tab: tab.value }).toEqual({
     said: '请选择上报的记录类型!',
     asks: 0,
+    tab: 'flow',
   })
 })
 

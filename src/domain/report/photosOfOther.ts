@@ -13,7 +13,7 @@ export async function offerNewPhotos(
   now: Place,
   list: Pick<PhotoListOf, 'photos' | 'drop'>,
 ) {
-  const taken = list.photos.filter(({ file, source }) => file && source === 'camera')
+  const taken = list.photos.filter(({ source }) => source === 'camera')
   if (!before || before.id === now.id || !taken.length) return
   const text = '已拍照片的水印上是拍摄时所选的杆塔，请核对。'
   if (!(await confirm('更换杆塔', text, { ok: '删除重拍', cancel: '保留照片', grave: true }))) return

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { daysFrom, formatDay } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
@@ -8,6 +8,7 @@ import { draftsNamed, keyOf } from '@/kit/saving/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { storeTowers } from '@/domain/local/towers'
 import { formsLeft } from '@/domain/local/waiting'
+import { files } from '@/plugins/files'
 import type { SearchParams } from '@/domain/classification/serchKeys'
 import { Reply } from '../../../../demo/answers'
 import { becameDefect } from '../../../../demo/detection/problems'
@@ -268,6 +269,23 @@ test("a detection's photos whose answer got lost are not filed a second time wit
   void ctrl.next()
   await asksForMore()
   expect(askedAll(copy)).toHaveLength(1)
+})
+
+test('who corrects the tower of a report that he comes back to reads that its photos name the other one', async () => {
+  const first = await open({ item })
+  await settled(first.ctrl.draft.photos.put(localFile('a.jpg'), { source: 'camera' }))
+  await tapQuestion('取消')
+  first.leave()
+  // the photo has gone up, and is not on the phone any more
+  vi.spyOn(files, 'preview').mockRejectedValue(new Error())
+  const { ctrl } = await open({ item })
+  void ctrl.page.chooseTower()
+  await expect.poll(choices).toBeTruthy()
+  await tapChoice('220kV泉东线002号杆塔')
+  await tapQuestion('删除重拍')
+  await settled()
+  expect(ctrl.draft).toMatchObject({ form: { tower: { id: 'l-qd-002' } }, photos: { photos: [] } })
+  expect(asked('POST /danger/deletePicNew')).toBeTruthy()
 })
 
 test('who has walked on after a report is offered the towers there, and his next one has the place', async () => {

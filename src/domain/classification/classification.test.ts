@@ -46,6 +46,11 @@ test('a device type brings its facility and empties what lies below', async () =
   })
 })
 
+test('a level of which the record has only the id can be chosen anew, and says so', () => {
+  const { texts } = chainOn('upgraded', { sdss_value: 'f1', sblx_value: 't1', sdsb_value: 'd1' })
+  expect(texts()).toEqual(['请选择', '请选择', '请选择', '请选择'])
+})
+
 test('a level that the server refuses is told', async () => {
   answer('GET /danger/findDangerFXSBList', () => ({ status: '9', flag: '系统繁忙' }))
   await chainOn('upgraded', {}).chain.select('sblx')

@@ -1,5 +1,5 @@
 import { decodedTwice } from '@/core/decodedTwice'
-import { http, ok, withoutTelling } from '@/core/http'
+import { http, ok, silently } from '@/core/http'
 import { asList } from '@/core/locals'
 import { allPages, counted, type RowLook, serverPage } from '@/kit/list'
 import { findAhead, lastFound, orLastFound, orNothing, orOnPhone } from '@/kit/load'
@@ -58,23 +58,24 @@ export const defectsOfTask = (workTaskId: string, text = '') =>
     params: decodedTwice({ workTaskId, condtion: text }),
     success: '1',
   })
-/** "1" the companies, "3" the teams. */
-export const getOffice = (type: '1' | '3') =>
-  orLastFound(`repairOffices_${type}`, async () =>
+/** "1" the companies, "3" the teams. `find` may also ask for them ahead. */
+export const getOffice = (type: '1' | '3', find: typeof findAhead = orLastFound) =>
+  find(`repairOffices_${type}`, async () =>
     asList((await http<Office[]>({ method: 'get', url: '/bemrDefectRecord/getOffice', params: { type } })).t),
   )
 
-const askEmps = (pageNo: number, search: string) =>
+const askEmps = (pageNo: number, search: string, quiet = false) =>
   serverPage<Employee>(pageNo, {
     method: 'post',
     url: '/bemrDefectRecord/getEmpList',
     params: decodedTwice({ userName: search }),
     success: '1',
     paging: counted(12),
+    quiet,
   })
 /** Beyond 60 pages `allPages` brings nobody: of a large company the phone has these. */
 const isEnough = (_: Employee, people: readonly Employee[]) => people.length >= 700
-const askEverybody = async () => (await allPages(pageNo => askEmps(pageNo, ''), isEnough, 60)).rows ?? []
+const askEverybody = async () => (await allPages(pageNo => askEmps(pageNo, '', true), isEnough, 60)).rows ?? []
 /** Without signal he searches among all that the phone has found ahead. */
 export const loadEmps = (pageNo: number, search: string) =>
   orOnPhone(
@@ -88,10 +89,8 @@ export const loadEmps = (pageNo: number, search: string) =>
 
 /** For the form of a repair: there may be no signal at the defect. */
 export const askAhead = () =>
-  withoutTelling(
-    () => orNothing(Promise.all([getOffice('1'), getOffice('3'), findAhead('repairPeople', askEverybody)])),
-    {
-      failures: [],
-      inBackground: true,
-    },
+  silently(() =>
+    orNothing(
+      Promise.all([getOffice('1', findAhead), getOffice('3', findAhead), findAhead('repairPeople', askEverybody)]),
+    ),
   )

@@ -1,8 +1,8 @@
 import { decodedTwice } from '@/core/decodedTwice'
 import { http, ok, silently } from '@/core/http'
 import { asList } from '@/core/locals'
-import { allPages, counted, type RowLook, serverPage } from '@/kit/list'
-import { findAhead, lastFound, orLastFound, orNothing, orOnPhone } from '@/kit/load'
+import { allPages, counted, type Page, type RowLook, serverPage } from '@/kit/list'
+import { findAhead, keepFound, lastFound, orLastFound, orNothing, orOnPhone } from '@/kit/load'
 import type { RegisterRow } from '../requests'
 import { rowLook } from '../rows'
 import type { AssumedTaskMembers } from '../assumed'
@@ -64,33 +64,37 @@ export const getOffice = (type: '1' | '3', find: typeof findAhead = orLastFound)
     asList((await http<Office[]>({ method: 'get', url: '/bemrDefectRecord/getOffice', params: { type } })).t),
   )
 
+const pageSize = 12
 const askEmps = (pageNo: number, search: string, quiet = false) =>
   serverPage<Employee>(pageNo, {
     method: 'post',
     url: '/bemrDefectRecord/getEmpList',
     params: decodedTwice({ userName: search }),
     success: '1',
-    paging: counted(12),
+    paging: counted(pageSize),
     quiet,
   })
-/** Beyond 60 pages `allPages` brings nobody: of a large company the phone has these. */
-const isEnough = (_: Employee, people: readonly Employee[]) => people.length >= 700
-const askEverybody = async () => (await allPages(pageNo => askEmps(pageNo, '', true), isEnough, 60)).rows ?? []
-/** Without signal he searches among all that the phone has found ahead. */
+const keptAs = (pageNo: number, search = '') => `repairPeople_${pageNo}_${search}`
+/** Each page is kept as it comes: where one gets lost, the next opening of the list goes on from there. */
+const findEverybody = () =>
+  allPages(pageNo => findAhead(keptAs(pageNo), () => askEmps(pageNo, '', true)), undefined, 60)
+function peopleOnPhone(pageNo = 1): Employee[] {
+  const { rows = [], more } = lastFound<Partial<Page<Employee>>>(keptAs(pageNo)) ?? {}
+  return more ? [...rows, ...peopleOnPhone(pageNo + 1)] : rows
+}
+/** Without signal he searches among all who have come, or finds those whom he has looked for by the same name. */
 export const loadEmps = (pageNo: number, search: string) =>
   orOnPhone(
-    () => askEmps(pageNo, search),
+    async () => keepFound(keptAs(pageNo, search), await askEmps(pageNo, search)),
+    // read, and not asked for: on a weak signal he has just waited for an answer
     async () => {
-      // read, and not asked for: on a weak signal he has just waited for an answer
-      const everybody = lastFound<Employee[]>('repairPeople')
-      return everybody && { rows: everybody.filter(({ empName }) => empName.includes(search)), more: false }
+      const found = peopleOnPhone().filter(({ empName }) => empName.includes(search))
+      // the pages before this one are shown already
+      const rows = found.slice(pageSize * (pageNo - 1))
+      return rows.length ? { rows, more: false } : lastFound<Page<Employee>>(keptAs(pageNo, search))
     },
   )
 
 /** For the form of a repair: there may be no signal at the defect. */
 export const askAhead = () =>
-  silently(() =>
-    orNothing(
-      Promise.all([getOffice('1', findAhead), getOffice('3', findAhead), findAhead('repairPeople', askEverybody)]),
-    ),
-  )
+  silently(() => orNothing(Promise.all([getOffice('1', findAhead), getOffice('3', findAhead), findEverybody()])))

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { qavdb } from '@/core/database'
+import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { dayTasks } from '@/domain/local/plans'
 import { openScreen, settled, shownScreen, signIn, tapQuestion } from '../../../../test/client'
@@ -57,6 +58,7 @@ test('a plan tells how far it is also before its towers are opened', async () =>
 test.each(['取消', '确定'])("without the drone's parameters no plan is listed, and %s leads back", async button => {
   signIn('chenfei')
   await download.dayPlan('dp-8')
+  locals.empty('machineParams_uav')
   goto('offlineIndex')
   goto('jxFlightPlanList_offline', { item: '2' })
   const screen = await open()

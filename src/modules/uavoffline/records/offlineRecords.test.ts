@@ -95,6 +95,15 @@ test("the city's files stay; a refused part order is told beside the flights' su
   expect(await partOrders.all()).toEqual([{ ...order, user_id: 'u-liwei' }])
 })
 
+test('who also ticks a flight that waits for a fresh battery reads what that costs', async () => {
+  const screen = await open(false, { id: 'begun', tower: 3, opstatus: '1' })
+  await tap(screen, '数据上传', ['begun'])
+  expect(question()?.emphasis).toContain('只能重新飞行')
+  await reply('取消')
+  await tap(screen, '数据上传', ['begun', 'a'])
+  expect(question()?.emphasis).toBeUndefined()
+})
+
 test('towers whose flights go up before their list was opened are done all the same', async () => {
   const screen = await open(false)
   const mine = { user_id: 'u-chenfei' }

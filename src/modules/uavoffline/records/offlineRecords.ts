@@ -87,7 +87,9 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     const onlyFollowUps = !screen.list.rows.length && (await followUps.count()) > 0
     if (!chosen.length && !onlyFollowUps) return alert(title, '请选择需要上传的巡视记录？')
     const base = await pictureBase()
-    if (!(await confirm(title, '确定进行数据上传吗？'))) return
+    // he may only wait for a fresh battery
+    const emphasis = chosen.every(isFinished) ? undefined : '有杆塔还未飞完，上传后不能接着飞，只能重新飞行！'
+    if (!(await confirm(title, '确定进行数据上传吗？', { emphasis }))) return
     // 2: the full photos; these flights send no thumbnails ahead
     const end = await upload(chosen, { kind: 2, base })
     if (end !== 'done') return screen.whenStopped(end)

@@ -71,6 +71,10 @@ test('a report whose answer got lost can be read and not changed, until the sign
   await form.getByRole('button', { name: '严重', exact: true }).click()
   await told(page, '确认是否已提交后才能修改')
   expect(await remarks.inputValue()).toBe('B相绝缘子伞裙破损')
+  // a button may name the record that is meant, to its end
+  const button = form.locator('.unconfirmed button').first()
+  await button.locator('.van-button__text').evaluate(text => text.append('：今天 220kV泉东线001-006号精细化巡视 李伟'))
+  expect((await button.boundingBox())!.width).toBeLessThan(page.viewportSize()!.width)
 
   await page.context().setOffline(false)
   await page.getByText('是否继续上报？').waitFor()

@@ -69,7 +69,8 @@ export const statusNames: Record<string, string> = {
 /** Whether the order was returned, or has ended: then it can no longer be changed. */
 export const isOver = ({ status }: Pick<Order, 'status'>) => ['02', '05'].includes(String(status))
 const stepOf: Record<string, number> = { '01': 1, '02': 0, '03': 2, '04': 3, '05': 4, '06': 3 }
-const notes: Record<string, string> = { '02': '审核未通过', '06': '变更中，等待审核' }
+// whoever permits an order can return it too, after its review
+const notes: Record<string, string> = { '02': '已退回', '06': '变更中，等待审核' }
 /** What `PaperSteps.vue` takes; `mine`: the next step is the user's own. */
 export function orderProgress(order: Partial<Order>, mine: boolean) {
   const status = String(order.status)

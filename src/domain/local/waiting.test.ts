@@ -99,6 +99,19 @@ test('who comes back from the upload does not read that his offline records stil
   await vi.waitFor(() => expect(page.textContent).not.toContain('离线记录'))
 })
 
+test.each([
+  ['a visit that he has ended', { opstatus: '2' }, 'rgMyXunshiRecord_offline'],
+  ['a visit that he has still to end', { opstatus: '1' }, 'offlineIndex'],
+])('the line about offline records leads to where %s can be dealt with', async (_what, visit, state) => {
+  signIn()
+  await qavdb.transaction([visits.insert({ opid: 'v-1', account: account(), ...visit })])
+  await recordsWaiting()
+  const page = document.createElement('div')
+  openScreen(() => createApp(FormsLeft).mount(page))
+  page.querySelector('button')!.click()
+  await vi.waitFor(() => expect(shownScreen()?.name).toBe(state))
+})
+
 test('a pilot is led to the photos of his flights, which go up only when he sends them', async () => {
   signIn()
   const flight = { id: 'f-1', opuserid: context.user.id, opstatus: '2', dayTaskId: 'dp-8' }

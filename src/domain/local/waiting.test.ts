@@ -33,6 +33,7 @@ test('a home knows at once whether offline records wait, and whose they are', as
 const photo = { file: 'file:///data/shot.jpg' }
 test.each<[string, { photos?: object[]; params?: Record<string, string> }, boolean]>([
   ['has a photo', { photos: [photo] }, true],
+  ['has a photo that has gone up already', { photos: [{ file: '', id: 'p-1', sent: true }] }, true],
   ['comes from an alarm, to which nothing else leads', { params: { flightType: '0' } }, true],
   ['has a word in it', {}, false],
 ])('a report that was begun today, and %s, is on the home at once: %o', (_, { photos = [], params = {} }, isListed) => {

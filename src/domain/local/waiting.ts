@@ -180,7 +180,7 @@ export const recordsBegun = () =>
 /** Those that he may have forgotten: sent without getting through, begun with a photo, or on an earlier day. */
 export const formsLeft = () =>
   formsBegun()
-    .filter(form => when(form) !== getNowDate() || hasOnlyThisWay(form) || filesIn(form).some(isFresh))
+    .filter(form => when(form) !== getNowDate() || hasOnlyThisWay(form) || filesIn(form).length)
     .filter(({ wayBack }) => wayBack)
     .concat(filesRefused(), detectionsFailed())
     .sort((one, other) => (when(one) < when(other) ? -1 : 1))

@@ -5,6 +5,7 @@ import { qavdb, uavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
 import { lifeKey, newLife } from '@/core/screens'
 import { openScreen, settled, sheet, shownScreen, signIn, tapQuestion, tapSheet } from '../../../test/client'
+import type { Change } from '@/kit/form/changes'
 import { draftsAside, putDraftAside, writeDraft } from '@/kit/saving/keptDraft'
 import Screen from '@/kit/screen/Screen.vue'
 import { flights } from './flights'
@@ -45,16 +46,21 @@ test.each<[string, { photos?: object[]; params?: Record<string, string> }, boole
 })
 
 const repairOf = (towerNo: string) => ({ id: 'wt-1', taskName: '月度消缺', defects: [{ lineName: '泉东线', towerNo }] })
-test.each<[string, Record<string, string>, object?]>([
+test.each<[string, Record<string, string>, object?, Change[]?]>([
   ['一处塔基积水', { tower: '泉东线003号(12米)', content: '一处塔基积水' }],
   ['基础护坡裂', { qtRemarks: '基础护坡裂' }],
   ['泉东线003号(12米)', { tower: '泉东线003号(12米)' }],
   ['泉东线 003', { workTeams: 'o-1' }, repairOf('003')],
-])('the home tells a record from another of the same minute by %s', async (words, entered, item) => {
+  ['泉东线 003 均压环脱落', { recordFinishRemarks: '均压环脱落' }, repairOf('003')],
+  ['泉东线001号蹲守点', { content: '无异常' }, { odl: { locationName: '泉东线001号蹲守点' } }],
+  ['耐张线夹 WZ-011', {}, { type: 0 }, [[['record'], { materialName: '耐张线夹', qrCodeName: 'WZ-011' }]]],
+  ['全身式安全带 WZ-012', { jcResult: '合格' }, { materialName: '全身式安全带', mdName: 'WZ-012' }],
+])('the home tells a record from another of the same minute by %s', async (words, entered, item, changes) => {
   signIn()
   const entries = Object.entries(entered).map(([member, value]) => ({ path: [member], value, at: 1 }))
   const wayBack = { state: 'any', title: '记录', params: { item } }
-  writeDraft('record', { id: 'r-1', day: getNowDate(), entries, photos: [photo] as never, notes: [], wayBack })
+  const photos = [photo] as never
+  writeDraft('record', { id: 'r-1', day: getNowDate(), entries, changes, photos, notes: [], wayBack })
   await settled(chooseFormLeft())
   expect(sheet()).toEqual([expect.stringContaining(`记录 ${words} `)])
 })

@@ -4,13 +4,24 @@ import { isCovered } from './feedback'
 interface Untold {
   failures: (() => unknown)[]
   inBackground?: boolean
+  /** The user has turned away from it: how it ends is nothing new to him, and whatever else fails is told again. */
+  isLeft?: boolean
 }
 const heldBack = new Set<Untold>()
 /** Beside work in the background, what the user himself waits for is told, also where that was held back at first. */
 export function isHeldBack(tell: () => unknown, isAwaited = isCovered()) {
   const untold = [...heldBack].filter(({ inBackground }) => !inBackground || !isAwaited)
-  for (const { failures } of untold) failures.push(tell)
+  const awaited = untold.filter(({ isLeft }) => !isLeft)
+  for (const { failures } of awaited) failures.push(tell)
+  if (untold.length && !awaited.length) setTimeout(tellOther, 0, untold, tell)
   return untold.length > 0
+}
+/** By now the work that has failed has ended: if all of it goes on, something else has. */
+function tellOther(left: Untold[], tell: () => unknown) {
+  if (!left.every(how => heldBack.has(how))) return
+  left.forEach(how => heldBack.delete(how))
+  tell()
+  left.forEach(how => heldBack.add(how))
 }
 /**
  * Does work whose failures are not told yet: a record may have arrived though its answer got lost. The caller tells

@@ -166,11 +166,11 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     if (!companions) return
     const risks = marked - left
     if (risks) await alert('提示', `本次巡视将会自动上传${risks}条风险记录！`)
-    let hasTurnedAway = false
+    const untold = { failures, isLeft: false }
     const answer = await busy(wait, async () => {
       const at = await getPosition()
       // he may have left the page by now, and the place
-      if (hasTurnedAway) return
+      if (untold.isLeft) return
       if (!checkPosition(at.lontitude)) return void alert('巡视', noPositionText)
       if (isOverAlready) return 'isOver'
       // sent by every page, as a remark may have been typed on another page than the one that ends the visit
@@ -178,8 +178,8 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
       const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
       if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
       noteSent(entered())
-      return withoutTelling(() => http({ method: 'post', url, params, timeout: 120_000 }), { failures })
-    }).finally(() => (hasTurnedAway = true))
+      return withoutTelling(() => http({ method: 'post', url, params, timeout: 120_000 }), untold)
+    }).finally(() => (untold.isLeft = true))
     if (!answer) return
     if (answer === 'isOver') return endWithoutAnswer(unanswered)
     noteSent()

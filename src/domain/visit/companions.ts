@@ -1,6 +1,6 @@
 import { account, context, type User } from '@/core/context'
 import { loading, showToastTop } from '@/core/feedback'
-import { httpBare } from '@/core/http'
+import { httpBare, type silently } from '@/core/http'
 import { refusalText, refusedInWords } from '@/core/refusals'
 import { asList, saveSetting, setting } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
@@ -21,21 +21,25 @@ type Colleague = Pick<User, 'id' | 'empName'>
 
 /** Asks who came along, where the server wants to know; nothing when the user has left the question. */
 export async function askCompanions() {
-  await loading(askServer)
+  const refusal = await loading(() => findTeam())
+  if (refusal) showToastTop(refusal)
   return chooseCompanions()
 }
-async function askServer() {
-  const asked = (await getAppSetting('qiantui_show_ptr'))?.value ?? 0
+/**
+ * Keeps the setting and the team for `chooseCompanions`. `begin` begins each request, as `silently` does. Returns why the
+ * server does not list the team.
+ */
+export async function findTeam(begin: typeof silently = ask => ask()) {
+  const asked = (await begin(() => getAppSetting('qiantui_show_ptr')))?.value ?? 0
   saveSetting('setting_peitongren', asked)
-  if (String(asked) === '1') {
-    const params = { id: context.user.office?.id }
-    const url = '/task/getUserListByDeptId'
-    const answer = await httpBare<{ userList?: Colleague[] }>({ method: 'get', url, params })
-    // the team known so far stays, and is offered: the visit has to end all the same
-    if (refusedInWords(answer)) return showToastTop(refusalText(answer))
-    const team = asList(answer.userList).filter(user => user.id !== context.user.id)
-    saveSetting('users_banzu', team)
-  }
+  if (String(asked) !== '1') return
+  const params = { id: context.user.office?.id }
+  const url = '/task/getUserListByDeptId'
+  const answer = await begin(() => httpBare<{ userList?: Colleague[] }>({ method: 'get', url, params }))
+  // the team known so far stays, and is offered: the visit has to end all the same
+  if (refusedInWords(answer)) return refusalText(answer)
+  const team = asList(answer.userList).filter(user => user.id !== context.user.id)
+  saveSetting('users_banzu', team)
 }
 
 /** Who came along with this user the last time; nobody, where a colleague has answered on this phone since. */

@@ -6,6 +6,7 @@ import { gradeField } from '@/domain/danger/grades'
 import { defectFields } from '@/domain/danger/reportedFields'
 import { stationUsers } from '@/domain/pick/staff'
 import { findOwnTowers } from '@/domain/report/towerReport'
+import { findTeam } from '@/domain/visit/companions'
 import { dictItems } from '@/kit/form'
 
 /** What a report at a tower has to be given: its form finds that again without signal, also where it was never opened. */
@@ -20,3 +21,5 @@ export function colleagues() {
   const stations = new Set([context.user.office?.id, context.user.deptId].filter(Boolean))
   return silently(() => Promise.all([...stations].map(id => stationUsers(id))))
 }
+/** Who can have come along to a tower: a check-out asks that also without signal. */
+export const companions = () => findTeam(silently)

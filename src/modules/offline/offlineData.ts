@@ -83,7 +83,7 @@ const thisLogin = () => `${account()} ${context.user.loginTime}`
 async function choices() {
   if (isProvincial()) return true
   const code = await import('./choices').catch(() => undefined)
-  return !!code && hasCome(Promise.all([code.reportChoices(), code.colleagues()]))
+  return !!code && hasCome(Promise.all([code.reportChoices(), code.colleagues(), code.companions()]))
 }
 
 /** Downloads the risk library, unless it is on the phone. A province's phones only fly offline: they need none. */

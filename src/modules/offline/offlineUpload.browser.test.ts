@@ -4,9 +4,10 @@ import { Reply } from '../../../demo/answers'
 import { dayPlan } from '../../../demo/dayplanpatrol/plans'
 import { visits } from '../../../demo/patrol/patrol'
 import { dangers, filesOf } from '../../../demo/risk/dangers'
-import { downloadAll } from '../../../test/browserDownloads'
+import { downloadAll, loginDataCame } from '../../../test/browserDownloads'
 import { openState } from '../../../test/browserPhone'
 import {
+  checkOut,
   demoWorld,
   filesKept,
   login,
@@ -26,6 +27,7 @@ const towerRow = (page: Page) => shown(page).locator('.row', { hasText: '泉东�
 async function inTheHills() {
   const page = await openPhone({ serviceWorkers: 'allow' })
   await login(page, 'liwei')
+  await loginDataCame(page)
   await downloadAll(page)
   await filesKept(page)
   await page.context().setOffline(true)
@@ -88,7 +90,7 @@ test('a visit and a problem outlast restarts without a network, and a cut upload
   await shown(page).getByText('塔材锈蚀').click()
   await page.getByText('保存在手机上，尚未上传').waitFor()
   await tap(page, '返回')
-  await tap(page, '签退')
+  await checkOut(page, '王芳')
   await towerRow(page).getByText('已完成').waitFor()
 
   await restart(page)
@@ -144,7 +146,7 @@ test("a day plan's tower is checked, reported on and visited without a network; 
     await shutter(page).click()
     await unit.locator('img').waitFor()
   }
-  await tap(page, '签退')
+  await checkOut(page, '王芳')
   await towerRow(page).getByText('已完成').waitFor()
   await tap(page, '返回')
 

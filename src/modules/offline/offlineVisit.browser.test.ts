@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { downloadAll } from '../../../test/browserDownloads'
+import { downloadAll, loginDataCame } from '../../../test/browserDownloads'
 import { openState } from '../../../test/browserPhone'
-import { login, openPhone, photographUnits, shutter } from '../../../test/e2e/browser'
+import { checkOut, login, openPhone, photographUnits, shutter } from '../../../test/e2e/browser'
 
 const shown = (page: Page) => page.locator('[data-screen]:not([inert])')
 const tap = (page: Page, name: string | RegExp) => shown(page).getByRole('button', { name, exact: true }).click()
@@ -18,6 +18,7 @@ const stored = (page: Page) =>
 async function inTheHills() {
   const page = await openPhone()
   await login(page, 'liwei')
+  await loginDataCame(page)
   await downloadAll(page)
   await page.context().route(/\/qav\//, route => route.abort('internetdisconnected'))
   return page
@@ -58,7 +59,7 @@ test('a tower nearby is visited without signal, with a restart between the steps
   await towerRow(page).getByRole('button', { name: '继续巡视' }).click()
   await expect.poll(() => pictures(page, '.unit-photos img')).toBe(3)
   await photograph(page, '绝缘子串')
-  await tap(page, '签退')
+  await checkOut(page, '王芳')
   await towerRow(page).getByText('已完成').waitFor()
   expect(await stored(page)).toBe('签到,Tamsel,Tamsel,Tamsel,Tamsel')
 })
@@ -80,7 +81,7 @@ test('a tower of a day plan is visited in the same way, and counts for its plan'
   await page.getByText('您还有部件未进行拍照！').waitFor()
   await page.getByRole('button', { name: '确定' }).click()
   await photograph(page, '绝缘子串')
-  await tap(page, '签退')
+  await checkOut(page, '王芳')
   await towerRow(page).getByText('已完成').waitFor()
   await tap(page, '返回')
   await page.getByText('已巡1/4基').waitFor()

@@ -1,4 +1,5 @@
 import { confirm, feedback, toast } from '@/core/feedback'
+import { tellFailure } from '@/core/http'
 import { deleteRefused, type Outgoing, sendWaiting } from '@/core/outbox'
 
 /**
@@ -15,6 +16,8 @@ export async function sendAgain(files: () => Outgoing[]) {
   const refused = files().filter(entry => entry.refused)
   // a busy server takes them later: the user only reads why they still wait
   if (!refused.length) {
+    // a server that is first asked whether it has a file already is asked quietly
+    if (isLost) return tellFailure(-1)
     // where the session has ended, the question whether to log in again says so
     if (!feedback.questions.length) toast(files().find(entry => entry.reason)?.reason ?? '', 'bottom')
     return

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { openScreen, settled, shownScreen, toasts } from '../../test/client'
+import { openScreen, settled, shownScreen, signIn, toasts } from '../../test/client'
 import { onBackKey, pressBack } from './backKey'
 import { choose, feedback } from './feedback'
 import { whenOutdated } from './renewal'
+import { RequestFailed } from './requestFailed'
 import {
   ask as askTyped,
   back,
@@ -22,6 +23,7 @@ import {
   stack,
 } from './screens'
 import { addScreens, needLoginView, replaceTable } from './screenTable'
+import { forgetSession } from './session'
 
 // the table below is these tests' own: its states take none of the real ones' parameters
 const ask = askTyped as (name: string) => Promise<unknown>
@@ -251,4 +253,20 @@ test('what was renewed on the way back to it in the morning stays as it is while
   expect(renew).toHaveBeenCalledTimes(1)
   resumes.tell(20 * 60_000)
   expect(renew).toHaveBeenCalledTimes(2)
+})
+
+test('who logs out while the home is being renewed is not told at the login that it is out of date', async () => {
+  signIn()
+  let locate = () => {}
+  const { cover, show } = openScreen(() =>
+    whenOutdated(async () => {
+      await new Promise<void>(found => (locate = found))
+      throw new RequestFailed('/towers', 401)
+    }),
+  )
+  cover()
+  show()
+  await forgetSession()
+  await settled(locate())
+  expect(toasts()).toEqual([])
 })

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { context } from '@/core/context'
+import { context, onLogout } from '@/core/context'
 import { alert, busy, confirm, once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -15,6 +15,11 @@ declare module '@/core/context' {
 }
 const title = '一键签到'
 const timeout = 300_000
+/** The towers of a check-in whose answer got lost. It has arrived where they are closed to the next one. */
+let unanswered: string[] = []
+onLogout(() => {
+  unanswered = []
+})
 
 async function yijianqiandao() {
   const { position, towersNear } = await busy('加载中...', async () => {
@@ -23,9 +28,11 @@ async function yijianqiandao() {
   })
   // `canzxxs` marks the towers that are closed to this check-in
   const towers = asList(towersNear).filter(tower => !tower.canzxxs)
-  if (!towers.length) return alert(title, '附近暂无可签到杆塔')
+  const signed = asList(towersNear).filter(tower => tower.canzxxs && unanswered.includes(tower.id)).length
+  const before = signed ? `上次已签到${signed}基杆塔` : undefined
+  if (!towers.length) return alert(title, before ?? '附近暂无可签到杆塔')
   const names = towers.map(tower => tower.towerName).join('\n')
-  if (!(await confirm(`本次待签到${towers.length}基杆塔`, names, { ok: '确认' }))) return
+  if (!(await confirm(`本次待签到${towers.length}基杆塔`, names, { ok: '确认', emphasis: before }))) return
 
   const { user } = context
   const params = {
@@ -41,7 +48,9 @@ async function yijianqiandao() {
     district: position.district ?? '',
     towerIds: towers.map(tower => `${tower.id},`).join(''),
   }
+  unanswered = towers.map(tower => tower.id)
   const answer = await busy('加载中...', () => http({ method: 'post', url: '/xunshi/signTowerZXXJ', params, timeout }))
+  unanswered = []
   if (!ok(answer, '0')) return alert(title, answer.flag || '签到失败')
   await alert(title, /^\d/.test(String(answer.flag)) ? `本次签到${answer.flag}基杆塔` : '签到成功')
 }

@@ -245,6 +245,22 @@ test('daily control: "0" is no picture and no record, only state 1 opens, and a 
   expect(toasts()).toEqual(['删除失败，请重试！', '删除成功!'])
 })
 
+test('who deletes an entry of the daily control reads which tower that is, and whether it has been patrolled', async () => {
+  const riGuanKongList = [
+    { id: 'a', towerName: '泉东线003', status: 0 },
+    { id: 'b', towerName: '泉东线004', status: 1 },
+  ]
+  answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList }))
+  const list = await opened(() => riguankongListCtrl({ id: 'w' }))
+  const told = []
+  for (const row of list.rows) {
+    await tapButton(list.actions(row), '删除')
+    told.push(question()?.emphasis)
+    await tapQuestion('取消')
+  }
+  expect(told).toEqual(['泉东线003', '泉东线004 已巡视，删除后不再计入该任务'])
+})
+
 test('an entry of the daily control is deleted all the same where the list cannot be read again', async () => {
   answer('GET /task/getRiGuanKongList', () => ({ riGuanKongList: [{ id: 'a', towerId: 'ta', status: 0 }] }))
   const list = await opened(() => riguankongListCtrl({ id: 'w' }))

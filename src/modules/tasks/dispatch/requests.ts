@@ -143,7 +143,7 @@ export interface PublishedTask {
 /** Where nobody has been yet, the server names the visit "0", or not at all. */
 export const isPatrolled = ({ opId }: TaskTower) => !!opId && String(opId) !== '0'
 export const isSpecial = (task: PublishedTask) => String(task.workType) === '4'
-export const isStopped = (task: PublishedTask) => String(task.status) === '4'
+export const isStopped = (task: Pick<PublishedTask, 'status'>) => String(task.status) === '4'
 export const isSupervision = (task: { workContent?: unknown }) => String(task.workContent) === '2'
 
 /** The entries of a list that is sent: "a,b,", by lines "a,b,----c,----", or by plans "a,b,:plan1;c,:plan2;". */

@@ -1,12 +1,12 @@
 import { reactive } from 'vue'
 import { confirm, loading, once, toast } from '@/core/feedback'
-import type { Answer } from '@/core/http'
+import { type Answer, withoutTelling } from '@/core/http'
 import { withReason } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { isLost } from '@/core/upload'
-import { loadOnce } from '@/kit/load'
-import { get, isPatrolled, isSpecial, type PublishedTask, type TaskTower } from '../requests'
+import { loadOnce, orNothing } from '@/kit/load'
+import { get, isPatrolled, isSpecial, isStopped, type PublishedTask, type TaskTower } from '../requests'
 import { backToPublished, listedNow } from './published'
 
 /** With `type` "2" the `towers` are channels. */
@@ -41,9 +41,14 @@ export function faBuDetailCtrl(item: PublishedTask) {
     state,
     zhongzhi: once(async () => {
       if (!(await confirm('任务确认', '确定终止该任务?'))) return
-      const answer = await loading(() => get<Answer>('/task/zhongzhi', { id: task.id, status: 4 })).catch(failure => {
+      const failures: (() => unknown)[] = []
+      const terminate = () => get<Answer>('/task/zhongzhi', { id: task.id, status: 4 })
+      const answer = await loading(() => withoutTelling(terminate, { failures })).catch(async failure => {
         // the task may be terminated all the same: only its list can tell, and the server takes no more changes of it
+        const listed = isLost(failure) && (await orNothing(loading(() => listedNow(task))))
+        if (listed && isStopped(listed)) return { res: 'Y' }
         if (isLost(failure)) backToPublished()
+        failures.at(-1)?.()
         throw failure
       })
       if (answer.res === 'Y') backToPublished()

@@ -10,6 +10,7 @@ import {
   askedAll,
   client,
   failure,
+  loseAnswers,
   opened,
   question,
   settled,
@@ -157,6 +158,16 @@ test('a termination that gets no answer leads back to the list, which tells whet
   await tapQuestion('确定')
   await stopping
   expect(stack.map(({ name }) => name)).toEqual(['wodefabu'])
+})
+
+test('a task that is terminated, though the answer got lost, is said to be', async () => {
+  const { screen } = await opened(wodefabuCtrl)
+  screen.open!(screen.rows.find(task => task.id === 'task-today')!)
+  const detail = await opened(() => faBuDetailCtrl(shownScreen()!.params.item))
+  loseAnswers('GET /task/zhongzhi')
+  void detail.zhongzhi()
+  await tapQuestion('确定')
+  expect(toasts()).toEqual(['向左滑动可删除任务', '任务终止成功！'])
 })
 
 test('a task is revised only with what its detail adds; channels are no towers', async () => {

@@ -128,8 +128,9 @@ export async function insulatorModels(towerId?: string) {
 /** Lets the user tick preset remarks; returns them in the list's order, each followed by ";". */
 async function getMrRemark(title: string, type: string, sbType: string) {
   const url = '/olvuDetectionZxjc/remarkData'
-  const ask = () => httpBare<{ name: string }[]>({ method: 'post', url, params: { type, sbType } })
-  const rows = asList(await loading(() => orLastFound(`remarks_${type}_${sbType}`, ask)))
+  // an empty list, as of a refusal, does not replace what was last found
+  const ask = () => httpBare<{ name: string }[]>({ method: 'post', url, params: { type, sbType } }).then(asList)
+  const rows = await loading(() => orLastFound(`remarks_${type}_${sbType}`, ask))
   const ticked = await pickMany({
     title,
     rows,

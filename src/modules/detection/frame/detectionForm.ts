@@ -172,7 +172,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     await table.prepare?.(record())
     if (!passes(table.checks(record()), table.tellBy)) return
     // they are signed too
-    await draft.photos.sendMissing(() => hasDraft(draftName))
+    await draft.photos.sendMissing(() => hasDraft(draft.keptAs()))
     try {
       if (table.confirm && !(await table.confirm(record()))) return
     } catch (failure) {

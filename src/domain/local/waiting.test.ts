@@ -119,6 +119,19 @@ test.each([
   await vi.waitFor(() => expect(shownScreen()?.name).toBe(state))
 })
 
+test('the line about offline records leads to a measured fitting, and not to the form for a new one', async () => {
+  signIn()
+  const { conductorSleeve } = await import('@/domain/measure/kinds/clamps')
+  await qavdb.transaction(
+    conductorSleeve.offline!.kept.insert({ status: '2' } as never, undefined, '2026-05-11 09:00:00'),
+  )
+  await recordsWaiting()
+  const page = document.createElement('div')
+  openScreen(() => createApp(FormsLeft).mount(page))
+  page.querySelector('button')!.click()
+  await vi.waitFor(() => expect(shownScreen()).toMatchObject({ name: 'offline_tubeLineList', params: { status: '2' } }))
+})
+
 test('a pilot is led to the photos of his flights, which go up only when he sends them', async () => {
   signIn()
   const flight = { id: 'f-1', opuserid: context.user.id, opstatus: '2', dayTaskId: 'dp-8' }

@@ -1,7 +1,7 @@
 import { busy, showToastTop } from '@/core/feedback'
 import { makeId } from '@/core/ids'
 import { withoutTelling } from '@/core/http'
-import { idIn, isLost, upload, whyNotSent } from '@/core/upload'
+import { idIn, upload, whyNotSent } from '@/core/upload'
 import { handSignature } from '@/domain/approvals/signatures'
 import { isMe } from '@/kit/signature/whose'
 import { phone } from '@/plugins/phone'
@@ -14,9 +14,10 @@ export async function storeAsPhoto(file: string) {
   try {
     return idIn(await busy('保存中...', () => upload({ ...what, accepted: 'id' })))
   } catch (failure) {
-    if (isLost(failure)) throw failure
     const reason = whyNotSent(failure)
-    if (reason) showToastTop(reason)
+    // no answer, or a server at fault: nobody has refused it
+    if (!reason) throw failure
+    showToastTop(reason)
     return undefined
   }
 }

@@ -31,7 +31,7 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
   const history = reactive({
     ticker: '',
     /** The last disposal was rejected: the order is to be disposed again, and the disposals are not shown. */
-    rejected: false,
+    rejected: isRejected(row), // without signal its row alone says so
     approvals: [] as Approval[],
     disposals: [] as Disposal[],
   })

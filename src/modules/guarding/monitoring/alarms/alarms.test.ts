@@ -323,6 +323,14 @@ test('a rejected order is marked in the list, and can be disposed there; one tha
   expect(shownScreen()?.name, 'where he first reads why').toBe('alarmPatrolDetail')
 })
 
+test('who has lost the signal on his way to a rejected order can dispose it all the same', async () => {
+  context.alarmPatrolType = '2'
+  client.network = 'none'
+  const { ctrl } = openScreen(() => alarmPatrolDetailCtrl({ ...order(), result: '2' }))
+  await settled()
+  expect([ctrl.state.ready, ctrl.open()]).toEqual([false, true])
+})
+
 test('a disposal that has arrived without an answer, and was rejected, is not what the next one is added to', async () => {
   const first = await form()
   first.draft.entered.disposalDescription = '已劝离'

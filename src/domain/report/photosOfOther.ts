@@ -11,11 +11,11 @@ interface Place {
 export async function offerNewPhotos(
   before: Place | undefined,
   now: Place,
-  list: Pick<PhotoListOf, 'photos' | 'drop'>,
+  list: Pick<PhotoListOf, 'photos' | 'mustStay' | 'drop'>,
 ) {
   const taken = list.photos.filter(({ source }) => source === 'camera')
   if (!before || before.id === now.id || !taken.length) return
   const text = '已拍照片的水印上是拍摄时所选的杆塔，请核对。'
   if (!(await confirm('更换杆塔', text, { ok: '删除重拍', cancel: '保留照片', grave: true }))) return
-  for (const photo of taken) await list.drop(photo)
+  for (const photo of taken) if (!list.mustStay(photo)) await list.drop(photo)
 }

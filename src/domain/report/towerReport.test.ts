@@ -12,7 +12,7 @@ import { type ReportTower, towerReport } from './towerReport'
 const form: { tower?: ReportTower } = {}
 const draft = reactive({
   form,
-  photos: { photos: [] as Photo[], drop: async () => {} },
+  photos: { photos: [] as Photo[], mustStay: () => false, drop: async () => {} },
   resumed: false,
   ready: async () => {},
   beginNext() {},

@@ -55,7 +55,7 @@ interface Options<Form> {
   name?: string
   draft: {
     form: Form
-    photos: Pick<PhotoListOf, 'photos' | 'drop'>
+    photos: Pick<PhotoListOf, 'photos' | 'mustStay' | 'drop'>
     resumed: boolean
     /** Settles when its photos are shown. */
     ready(): Promise<unknown>

@@ -74,26 +74,30 @@ const askEmps = (pageNo: number, search: string, quiet = false) =>
     paging: counted(pageSize),
     quiet,
   })
-const keptAs = (pageNo: number, search = '') => `repairPeople_${pageNo}_${search}`
+const everybody = 'repairPeople'
 /** Each page is kept as it comes: where one gets lost, the next opening of the list goes on from there. */
 const findEverybody = () =>
-  allPages(pageNo => findAhead(keptAs(pageNo), () => askEmps(pageNo, '', true)), undefined, 60)
-function peopleOnPhone(pageNo = 1): Employee[] {
-  const { rows = [], more } = lastFound<Partial<Page<Employee>>>(keptAs(pageNo)) ?? {}
-  return more ? [...rows, ...peopleOnPhone(pageNo + 1)] : rows
+  allPages(pageNo => findAhead(`${everybody}_${pageNo}`, () => askEmps(pageNo, '', true)), undefined, 60)
+function peopleOnPhone(what: string, pageNo = 1): Employee[] {
+  const { rows = [], more } = lastFound<Partial<Page<Employee>>>(`${what}_${pageNo}`) ?? {}
+  return more ? [...rows, ...peopleOnPhone(what, pageNo + 1)] : rows
 }
-/** Without signal he searches among all who have come, or finds those whom he has looked for by the same name. */
-export const loadEmps = (pageNo: number, search: string) =>
-  orOnPhone(
-    async () => keepFound(keptAs(pageNo, search), await askEmps(pageNo, search)),
+/** Without signal he finds those whom he has looked for by the same name, and searches among all who have come ahead. */
+export function loadEmps(pageNo: number, search: string) {
+  // beside the pages that came ahead: a new colleague may have moved somebody on to the next one since
+  const named = `${everybody}_${search}`
+  return orOnPhone(
+    async () => keepFound(`${named}_${pageNo}`, await askEmps(pageNo, search)),
     // read, and not asked for: on a weak signal he has just waited for an answer
     async () => {
-      const found = peopleOnPhone().filter(({ empName }) => empName.includes(search))
+      const ahead = peopleOnPhone(everybody).filter(({ empName }) => empName.includes(search))
+      const people = new Map([...peopleOnPhone(named), ...ahead].map(person => [person.id, person]))
       // the pages before this one are shown already
-      const rows = found.slice(pageSize * (pageNo - 1))
-      return rows.length ? { rows, more: false } : lastFound<Page<Employee>>(keptAs(pageNo, search))
+      const rows = [...people.values()].slice(pageSize * (pageNo - 1))
+      return rows.length ? { rows, more: false } : undefined
     },
   )
+}
 
 /** For the form of a repair: there may be no signal at the defect. */
 export const askAhead = () =>

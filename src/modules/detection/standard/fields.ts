@@ -130,7 +130,8 @@ async function getMrRemark(title: string, type: string, sbType: string) {
   const url = '/olvuDetectionZxjc/remarkData'
   // an empty list, as of a refusal, does not replace what was last found
   const ask = () => httpBare<{ name: string }[]>({ method: 'post', url, params: { type, sbType } }).then(asList)
-  const rows = await loading(() => orLastFound(`remarks_${type}_${sbType}`, ask))
+  // an older client has kept the refusal itself
+  const rows = asList(await loading(() => orLastFound(`remarks_${type}_${sbType}`, ask)))
   const ticked = await pickMany({
     title,
     rows,

@@ -15,7 +15,7 @@ declare module '@/core/context' {
 }
 const title = '一键签到'
 const timeout = 300_000
-/** The towers of a check-in whose answer got lost. It has arrived where they are closed to the next one. */
+/** The towers of a check-in whose answer got lost. Where they are closed to the next one it has arrived, or a colleague's. */
 let unanswered: string[] = []
 onLogout(() => {
   unanswered = []
@@ -29,7 +29,7 @@ async function yijianqiandao() {
   // `canzxxs` marks the towers that are closed to this check-in
   const towers = asList(towersNear).filter(tower => !tower.canzxxs)
   const signed = asList(towersNear).filter(tower => tower.canzxxs && unanswered.includes(tower.id)).length
-  const before = signed ? `上次已签到${signed}基杆塔` : undefined
+  const before = signed ? `上次签到未收到答复，其中${signed}基杆塔现已有签到记录` : undefined
   if (!towers.length) return alert(title, before ?? '附近暂无可签到杆塔')
   const names = towers.map(tower => tower.towerName).join('\n')
   if (!(await confirm(`本次待签到${towers.length}基杆塔`, names, { ok: '确认', emphasis: before }))) return

@@ -17,7 +17,7 @@ export async function sendAgain(files: () => Outgoing[]) {
   // a busy server takes them later: the user only reads why they still wait
   if (!refused.length) {
     // a server that is first asked whether it has a file already is asked quietly
-    if (isLost) return tellFailure(-1)
+    if (isLost) return tellFailure(-1, true)
     // where the session has ended, the question whether to log in again says so
     if (!feedback.questions.length) toast(files().find(entry => entry.reason)?.reason ?? '', 'bottom')
     return

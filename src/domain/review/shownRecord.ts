@@ -121,6 +121,7 @@ export function shownRecord(
     async renew(note) {
       if (extras && !note.dangerRange) await takeGrade(await reload())
     },
+    longest: kind.longest?.tracking,
     ...kind.tracking,
     saved(note) {
       Object.assign(state.record, extras?.changedBy(note))

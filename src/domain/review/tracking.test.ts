@@ -6,8 +6,10 @@ import {
   answer,
   asked,
   askedAll,
+  client,
   failure,
   halfAMinutePasses,
+  loseAnswers,
   openScreen,
   settled,
   sheet,
@@ -105,6 +107,26 @@ test.each([
   halfAMinutePasses()
   await settled(ctrl.tailDanger().catch(() => {}))
   expect({ sent: askedAll(create).length, asks: sheet()?.[0] }).toEqual(expected)
+})
+
+test.each([
+  ['says when it was made', undefined, '已加固；首次提交于 2026-12-07 09:00:00'],
+  ['does not where its text would get too long', 20, '已加固'],
+])('a tracking record that goes out only the next day %s, and is found again by that', async (_, longest, expected) => {
+  const { ctrl } = openScreen(() => trackingRecords({ longest }))
+  const create = 'POST /danger/tailDangerous'
+  vi.setSystemTime(new Date(2026, 11, 7, 9))
+  await ctrl.tailRecordData({ id: 'danger-l-qd-002' })
+  ctrl.draft.entered.remark = '已加固'
+  await ctrl.draft.photos.take()
+  client.network = 'none'
+  await ctrl.tailDanger().catch(() => {})
+  client.network = 'wifi'
+  vi.setSystemTime(new Date(2026, 11, 8, 8))
+  loseAnswers(create)
+  await ctrl.tailDanger().catch(() => {})
+  await settled(ctrl.tailDanger())
+  expect(ctrl.tailDangerList.map(({ remark }) => remark)).toEqual([expected])
 })
 
 test('each danger record has a tracking note of its own, which waits for its user', async () => {

@@ -61,3 +61,12 @@ export function endsEarly(start?: string | number | null, end?: string | number 
   const [from, to] = [readDate(start), readDate(end)]
   return from && to && to < from ? '早于开始时间，请核对' : undefined
 }
+
+/**
+ * A server dates a record by its arrival: the text of one that was `made` on an earlier day says when that was. It may have
+ * been written anew since, so it says no more.
+ */
+export const saysDay = (text: string, made = getNowDate()) =>
+  made.startsWith(getNowDate()) ? text : [text, `首次提交于 ${made}`].filter(Boolean).join('；')
+/** The text as it was entered. */
+export const withoutDay = (text = '') => text.replace(/；?首次提交于 [\d :-]+$/, '')

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
 import { problems } from '../../../../demo/detection/problems'
 import { detectionsOf } from '../../../../demo/detection/store'
@@ -8,6 +8,7 @@ import {
   askedAll,
   client,
   failure,
+  loseAnswers,
   opened,
   openScreen,
   question,
@@ -17,6 +18,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { choose, notices, openForm } from '../../../../test/standardForms'
@@ -89,6 +91,34 @@ test('a detection that waits keeps its unit, whoever carries out the next ones',
   await (await open()).save()
   expect(askedAll(key).map(({ params }) => decodeURI(params.implementationUnit))).toEqual(['一班', '一班'])
 })
+
+test.each([
+  [addInfraredCtrl, 'Infrared', 'HWJC'],
+  [addXRryCtrl, 'XRay', 'XGJC'],
+] as const)(
+  '%o: a record that goes out only the next day says when it was made, also where its answer gets lost',
+  async (ctrl, family, code) => {
+    const key = `POST /detect/save${family}`
+    const open = () => openForm(() => ctrl({ hwItem: tower, xgItem: tower }))
+    vi.setSystemTime('2026-12-07 09:00:00')
+    const first = await open()
+    enterInto(first.record, { ...spot, ...heat, remarks: '起雾', conclusion: '3' })
+    client.network = 'none'
+    await first.save()
+    first.leave()
+    client.network = 'wifi'
+    vi.setSystemTime('2026-12-08 08:00:00')
+    loseAnswers(key, failure)
+    const form = await open()
+    await form.save()
+    answer(key)
+    await tapSheet('再查一次')
+    const [{ record }] = detectionsOf<Spot>(client.world, code)
+    expect([record.remarks, askedAll(key).length]).toEqual(['起雾；首次提交于 2026-12-07 09:00:00', 3])
+    // it has failed
+    expect(sheet()).toContain('提交检测并加入问题库')
+  },
+)
 
 test('the other circuit of a tower that was chosen without signal is asked for once more at the save', async () => {
   const form = await openForm(() => addInfraredCtrl({}))

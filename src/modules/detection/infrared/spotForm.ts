@@ -1,5 +1,5 @@
 import { account, context } from '@/core/context'
-import { getNowDate } from '@/core/dates'
+import { dayText, getNowDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { saveSetting, setting } from '@/core/locals'
 import { withReason } from '@/core/refusals'
@@ -9,6 +9,7 @@ import { detectionKinds, type TowerPrefill } from '@/domain/detection/kinds'
 import { resultTone } from '@/domain/detection/results'
 import { placeFields } from '@/domain/pick/lineTower'
 import { stationItems } from '@/domain/pick/staff'
+import { saysDay, withoutDay } from '@/kit/dates/format'
 import { change, dictItems, enterInto, membersOf, textOf } from '@/kit/form'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
@@ -125,8 +126,15 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     return record
   }
 
+  /** The server dates a new record by its arrival. */
+  function dated({ remarks = '', detectDateStr }: Spot): string {
+    const { time } = form.draft.moment()
+    const text = saysDay(remarks, time)
+    const isOfDay = !!item || dayText(detectDateStr) === dayText(time)
+    return isOfDay || text.length > lengths.remarks ? remarks : text
+  }
   const editing = item ? '修改' : '添加'
-  return detectionForm<Spot>({
+  const form = detectionForm<Spot>({
     title: detectionKinds[kind.code].name + (readonly ? '详情' : editing),
     draft: `${kind.form}_${item?.id ?? prefill?.towerId ?? ''}`,
     readonly,
@@ -158,7 +166,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
           ...membersOf(record, ['implementationUnit'], twiceEncoded),
           lineTtId: record.lineTtId || null,
           towerTtId: record.towerTtId || null,
-          ...kind.sends(record),
+          ...kind.sends({ ...record, remarks: dated(record) }),
           [kind.people]: [me, record.canyurenIds].filter(Boolean).join(','),
         },
       }),
@@ -168,7 +176,8 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       async listed({ towerId, begunOn }) {
         const conditions = { sortType: '1', towerId, [kind.people]: me, startDateStr: begunOn }
         const list = await firstRows<Spot>(`/detect/find${kind.family}sPage`, conditions)
-        return changeRows(list, rows => rows.map(withOthers))
+        const asEntered = (row: Spot) => ({ ...row, remarks: withoutDay(row.remarks) })
+        return changeRows(list, rows => rows.map(row => withOthers(asEntered(row))))
       },
       maker: kind.people,
       subject: ['towerId', 'sizeSide', 'phase', 'detectPart', 'subConductor'],
@@ -181,6 +190,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
     },
     leave: () => returnTo(kind.list),
   })
+  return form
 }
 
 export const addInfraredCtrl = (params: Opening & { hwItem?: TowerPrefill }) =>

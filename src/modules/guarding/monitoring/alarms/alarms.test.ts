@@ -26,6 +26,7 @@ import {
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../../test/client'
 import { labels, tapButton } from '../../../../../test/lists'
@@ -225,6 +226,20 @@ test('photos that went up by themselves after a failed save are those of the nex
   await again.save(false)
   expect(toasts().at(-1)).toBe('保存成功!')
   expect(order().disposals[0].fileList).toHaveLength(1)
+})
+
+test('a disposal that goes out only the next day says when it was first sent, as its text may be newer', async () => {
+  const { draft, save } = await form()
+  draft.entered.disposalDescription = '现场无人'
+  await draft.photos.put(localFile('a.jpg'))
+  client.network = 'none'
+  await save(false).catch(() => {})
+  client.network = 'wifi'
+  vi.setSystemTime('2026-12-27T08:00:00')
+  await tapSheet('修改这条')
+  draft.entered.disposalDescription = '今早已劝离'
+  await settled(save(false))
+  expect(asked(disposal)!.disposalDescription).toBe('今早已劝离；首次提交于 2026-12-26 10:00:00')
 })
 
 test('a disposal whose answer got lost is not made twice, and leads on to the hazard', async () => {

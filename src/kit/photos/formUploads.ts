@@ -76,13 +76,15 @@ export function formUploads<T extends Attachment>(
   return {
     added: sendOne,
     state,
-    /** Sends one after the other, up to the first that fails; returns how many are still to be sent. */
+    /**
+     * Sends one after the other, up to the first that fails, while the form is open; returns how many are still to be sent.
+     */
     async send({ step, signal }: Sending = {}) {
       const due = fresh()
       for (const [index, attachment] of due.entries()) {
         if (!fresh().includes(attachment)) continue
         step?.(index + 1, due.length)
-        if (!(await sendOne(attachment, signal))) break
+        if (!(await sendOne(attachment, signal)) || !isOpen) break
       }
       return fresh().length
     },

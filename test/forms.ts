@@ -4,6 +4,7 @@ import { feedback } from '@/core/feedback'
 import { gotoNamed, leave, type Resumed, stack, type StateName } from '@/core/screens'
 import { exitVpnLogin } from '@/core/session'
 import { chooseFormLeft, formsBegun, type formsLeft } from '@/domain/local/waiting'
+import { beingSent } from '@/kit/saving/inDoubt'
 import { draftsNamed } from '@/kit/saving/keptDraft'
 import { enter, type Field, fill } from '@/kit/form/fields'
 import { openScreen, settled, sheet, signIn, tapQuestion, tapSheet } from './client'
@@ -54,6 +55,7 @@ export async function open<C>({ as, state, params, open: controller }: Form<C>, 
 export function endClient() {
   stack.length = 0
   feedback.popups.length = 0
+  beingSent.clear()
   forgetUser()
 }
 

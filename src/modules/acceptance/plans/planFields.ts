@@ -1,6 +1,7 @@
 import { loading, notice } from '@/core/feedback'
-import { type Field, repeated } from '@/kit/form'
-import { pickMany, pickOne } from '@/kit/pick/pickRows'
+import { type Field, type Member, repeated } from '@/kit/form'
+import { orNothing } from '@/kit/load'
+import { pickAmong, pickMany, pickOne } from '@/kit/pick/pickRows'
 import { groupNames, groupTypes } from './assumed'
 import {
   type Crew,
@@ -45,6 +46,7 @@ export function crewOf(plan: Crew): Crew {
   const cars = { driverName, licensePlate, driverTel, peijianPersonnel, peijianPlate, peijianTel }
   return { teamLeader, teamLeaderName, teamMembers, teamMemberNames, ...cars }
 }
+const crew = Object.keys(crewOf({})) as Member<Crew>[]
 
 /** The groups of a type: each type has a dictionary of its own. */
 export const groupsOf = async (planType: PlanType, panelType: string) =>
@@ -90,10 +92,17 @@ const towerField = (key: 'startTower' | 'endTower', label: string): Field<Stretc
 /** The parts of the form. At the save, what is missing is told in this order. */
 export function planSections(planType: PlanType): { title: string; fields: Field<PlanForm>[] }[] {
   const { work } = planKinds[planType]
-  /** A group begins with the people and cars of its last plan. */
-  async function takeLastCrew(form: PlanForm) {
-    const last = await findPlanByName({ planType, panelType: form.panelType, panelName: form.panelName })
-    if (last) Object.assign(form, crewOf(last))
+  /** A group begins with the people and cars of its last plan: they are chosen with it. */
+  async function chooseGroup(form: PlanForm) {
+    const { panelType } = form
+    if (!panelType) return say('请先选择小组类型！')
+    const groups = await loading(() => groupsOf(planType, panelType))
+    if (!groups) return say('没有小组名称可选，请联系管理员！')
+    const group = await pickAmong('小组名称', groups, ({ label }) => label)
+    if (!group) return
+    const { value: panelName, label: panelNameStr } = group
+    const last = await orNothing(loading(() => findPlanByName({ planType, panelType, panelName })))
+    return { panelName, panelNameStr, ...crewOf(last ?? form) }
   }
   const group: Field<PlanForm>[] = [
     {
@@ -117,11 +126,10 @@ export function planSections(planType: PlanType): { title: string; fields: Field
       labelKey: 'panelNameStr',
       knownOnly: true,
       required: true,
-      async offers({ panelType }) {
-        if (!panelType) return say('请先选择小组类型！')
-        return (await groupsOf(planType, panelType)) ?? say('没有小组名称可选，请联系管理员！')
-      },
-      changed: form => loading(() => takeLastCrew(form)),
+      together: ['panelType', 'panelTypeStr'],
+      // `chooseGroup` fills them all. What the user changes there goes with his group, where he takes a colleague's
+      empties: crew,
+      choose: chooseGroup,
     },
     { key: 'teamLeader', label: '小组组长', labelKey: 'teamLeaderName', required: true, choose: chooseLeader },
     {

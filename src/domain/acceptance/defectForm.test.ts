@@ -37,6 +37,7 @@ test('brackets in the name of a line do not count', () => {
 
 test.each([
   ['joins a description that was built', undefined, '泉新线012部种位1,塔材[12]类'],
+  ['joins one with a note behind it', '泉新线012部种位1,塔材类，约3处', '泉新线012部种位1,塔材[12]类，约3处'],
   ['leaves one that was written by hand', '塔材弯曲', '塔材弯曲'],
   ['fills one that was rubbed out', '', '泉新线012部种位1,塔材[12]类'],
 ])('a number that is typed %s', (_what, written, text) => {

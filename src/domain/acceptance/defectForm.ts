@@ -2,7 +2,7 @@ import { shallowRef, watch } from 'vue'
 import { loading, toast } from '@/core/feedback'
 import { noteSurprise } from '@/core/strayTaps'
 import { towerText } from '@/domain/towers/records'
-import type { Check, Dictionary, Field } from '@/kit/form'
+import { type Check, type Dictionary, enter, type Field, noteOf } from '@/kit/form'
 import { pickMany } from '@/kit/pick/pickRows'
 import { type Classification, type Level, levels, type YsDefect, type YsTower } from './defect'
 
@@ -74,17 +74,23 @@ export function describe(form: DefectForm) {
 }
 /** Whether the user has written the description himself, in place of the one that was built. */
 const isByHand = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
+const remarks: Field<DefectForm> = { key: 'recordFinishRemarks', label: '缺陷标准描述', type: 'area', required: true }
+/** What the user has added behind a comma to the description that was built. */
+export function addedTo({ recordFinishRemarks: text, built }: DefectForm) {
+  const rest = built && text.startsWith(built) ? text.slice(built.length) : ''
+  return /^[,，;；。(（]/.test(rest) ? rest : ''
+}
 /**
  * Builds the description anew after a choice. What the user has added behind a comma stays; he is told when words of his own
  * are replaced.
  */
 export function setRecordFinishRemarks(form: DefectForm) {
-  const { recordFinishRemarks: text, built } = form
-  const rest = built && text.startsWith(built) ? text.slice(built.length) : ''
-  const added = /^[,，;；。(（]/.test(rest) ? rest : ''
-  const ownText = isByHand(form) && !added ? text : ''
+  const added = addedTo(form)
+  const ownText = isByHand(form) && !added ? form.recordFinishRemarks : ''
   form.built = describe(form)
   form.recordFinishRemarks = form.built + added
+  // what he has typed there stays his entry, and what the server has had there does not become one
+  if (added && noteOf(form, 'recordFinishRemarks')) enter(remarks, form, form.recordFinishRemarks)
   // when a draft comes back, `form` ignores writes over the user's entries (see `enterInto`), so it is read back
   if (ownText && form.recordFinishRemarks !== ownText) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
 }
@@ -93,7 +99,7 @@ export function setRecordFinishRemarks(form: DefectForm) {
  * the new standard text, it counts as standard from now on.
  */
 function addNumber(form: DefectForm) {
-  if (isByHand(form)) form.built = describe(form)
+  if (isByHand(form) && !addedTo(form)) form.built = describe(form)
   else setRecordFinishRemarks(form)
 }
 
@@ -217,6 +223,6 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
       labelKey: 'defectTypeStr',
       offers: async () => orTell((await library.defectTypes()) ?? [], '暂无数据!'),
     },
-    { key: 'recordFinishRemarks', label: '缺陷标准描述', type: 'area', required: true },
+    remarks,
   ]
 }

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { alert, notice } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import { choices, type DefectForm, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
+import { addedTo, choices, type DefectForm, setRecordFinishRemarks } from '@/domain/acceptance/defectForm'
 import { recordDraft } from '@/kit/saving'
 import { enterInto, type Field, noteOf, renew } from '@/kit/form'
 import type { Refusal } from '@/kit/list'
@@ -42,7 +42,7 @@ function takeOverChoices(...forms: [form: object, before: object, now: object]) 
   if (!isSameKind || !noteOf(form, 'sdsb')) return
   const chosen = choices.filter(members => isSame(form, members) && !isSame(now, members)).flat()
   if (!chosen.length) return
-  const isStandard = form.recordFinishRemarks === form.built
+  const isStandard = form.recordFinishRemarks === form.built + addedTo(form)
   enterInto(form, { ...Object.fromEntries(chosen.map(member => [member, now[member]])), read: now.read })
   if (isStandard) setRecordFinishRemarks(form)
 }

@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest'
-import { feedback } from '@/core/feedback'
+import { expect, test, vi } from 'vitest'
+import { feedback, isCovered } from '@/core/feedback'
 import {
   answer,
   asked,
   askedAll,
+  holdAnswers,
   loseAnswers,
   opened,
   question,
@@ -13,7 +14,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../test/client'
-import { groupOf, personOf, showContactsOf } from './contacts'
+import { groupOf, imObj, personOf, showContactsOf } from './contacts'
 import { agree, applyFunc, applyGroupFunc } from './friends'
 import { entriesOf, msgBoxCtrl } from './msgBox'
 
@@ -47,6 +48,35 @@ test('a group whose answer got lost is not made twice unasked', async () => {
   await settled(make())
   expect(await tapQuestion('取消')).toContain('已有群聊“特巡一组”')
   expect(askedAll(save)).toHaveLength(1)
+})
+
+test('nobody begins a second group while the first is being made', async () => {
+  showContactsOf(signIn('liwei').id)
+  const letGo = holdAnswers('POST /im/snsGroupSave')
+  const made = applyGroupFunc()
+  question()!.input = '特巡一组'
+  await tapQuestion('确定')
+  expect(isCovered()).toBe(true)
+  letGo()
+  await made
+  expect(isCovered()).toBe(false)
+})
+
+test('a group that is made after its user has stopped waiting is among his contacts', async () => {
+  showContactsOf(signIn('liwei').id)
+  const letGo = holdAnswers('POST /im/snsGroupSave')
+  vi.useFakeTimers()
+  const made = applyGroupFunc().catch(() => {})
+  question()!.input = '特巡一组'
+  const tapped = tapQuestion('确定')
+  await vi.advanceTimersByTimeAsync(31_000)
+  await tapped
+  feedback.overlays[0].turnAway!()
+  await made
+  vi.useRealTimers()
+  letGo()
+  await settled()
+  expect(imObj.initData.group.map(({ groupname }) => groupname)).toContain('特巡一组')
 })
 
 test('the message box tells requests and decisions apart', () => {

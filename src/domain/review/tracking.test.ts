@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { createApp, h } from 'vue'
 import { sendWaiting } from '@/core/outbox'
+import { lifeKey, newLife } from '@/core/screens'
 import { Reply } from '../../../demo/answers'
 import { answers as risk } from '../../../demo/risk/risk'
 import {
@@ -17,6 +19,7 @@ import {
   toasts,
 } from '../../../test/client'
 import { trackingRecords } from './tracking'
+import TrackingRecords from './TrackingRecords.vue'
 
 const upload = 'POST /image/upload'
 beforeEach(() => void signIn('liwei'))
@@ -141,4 +144,18 @@ test('each danger record has a tracking note of its own, which waits for its use
   await ctrl.draft.ready()
   expect(ctrl.draft.form.remark).toBe('已加固')
   expect(ctrl.draft.photos.photos).toHaveLength(1)
+})
+
+test.each([
+  ['tracking_r1', 1],
+  ['review_r1', 0],
+])('a record that is opened from the unsent ones for %s shows its tracking record %i times', async (draft, times) => {
+  const life = { ...newLife(), broughtBack: draft }
+  const { ctrl: tracking } = openScreen(() => trackingRecords(), life)
+  await tracking.tailRecordData({ id: 'r1' }).catch(() => {})
+  const shown = vi.spyOn(Element.prototype, 'scrollIntoView').mockReturnValue()
+  const app = createApp(() => h(TrackingRecords, { tracking }))
+  app.provide(lifeKey, life)
+  app.mount(document.createElement('div'))
+  expect(shown).toHaveBeenCalledTimes(times)
 })

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { alert, loading as whileLoading, pick } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { goto, onShown } from '@/core/screens'
+import { goto, onShown, openedFor } from '@/core/screens'
 import type { Flow } from '@/domain/danger/dangerRecord'
 import { ownRoles } from '@/domain/review/ownRoles'
 import { loadOnce, orNothing, unlessLost, unrefused } from '@/kit/load'
@@ -80,6 +80,8 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
     },
     saved: renew,
   })
+  // the user has come for it from the unsent records
+  if (flow.draft.keptAs() === openedFor().life.broughtBack) tab.value = 'flow'
 
   return {
     tab,

@@ -5,6 +5,7 @@ import { downloadNewLine, openList, openMeasure } from '../../../test/measuring'
 import { notices } from '../../../test/standardForms'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { newLife } from '@/core/screens'
 import { clearanceRules, dictItems } from '@/domain/baseData/baseTables'
 import { towers } from '@/domain/local/towers'
 import { crossings, readingTables } from '@/domain/measure/crossing/offline'
@@ -38,6 +39,13 @@ async function overRoad(tab: 0 | 1) {
   await settled()
   return form
 }
+
+test('who has begun both comes back to the one that he has chosen among the unsent ones', async () => {
+  for (const tab of [0, 1] as const) (await overRoad(tab)).leave()
+  const life = { ...newLife(), broughtBack: 'measure_offline_5.2' }
+  const { ctrl } = await openMeasure(() => localFormCtrl({ code: 'theodolite' }), life)
+  expect(ctrl.tabs!.at.value).toBe(1)
+})
 
 test('each tab keeps its own input, and is judged by the rules on the phone', async () => {
   const form = await overRoad(0)

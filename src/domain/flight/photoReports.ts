@@ -27,7 +27,7 @@ export const flightDefect = (photos: readonly string[]) => ['uavReport', ...[...
 /** What the user has begun to enter of such defects with one of these photos. */
 const defectsBegun = (photos: readonly PhotoRow[]) =>
   draftsNamed(paperOf(flightDefect([]))).filter(({ name }) => photos.some(({ id }) => name.split(',').includes(id)))
-/** Whether the user has begun to report what the photo shows. He finds the report again only from that photo. */
+/** Whether the user has begun to report what the photo shows. */
 export const hasBegunReport = (towerId: string | undefined, photo: PhotoRow) =>
   defectsBegun([photo]).length > 0 ||
   (['defect', 'hazard'] as const).some(what =>

@@ -46,9 +46,9 @@ export const screens = {
   flightReocedDetail: photosState(photos, 'flightReocedDetailCtrl'),
   provinceFlightReocedDetail: photosState(photos, 'flightReocedDetailCtrl'),
   uavDetail: photosState(photos, 'uavDetailCtrl', { onRoute: false }),
-  uavReport: screen(report),
+  uavReport: screen(report, {}, { alone: true }),
   uavAutoFlightDetail: photosState(photos, 'uavDetailCtrl', { onRoute: true }),
-  uavAutoFlightDanger: screen(report),
+  uavAutoFlightDanger: screen(report, {}, { alone: true }),
 
   // a fixed wing's flights are written down by hand
   provinceFixPlanDayRecord: listState(wingRecords, 'provinceFixPlanDayRecordCtrl'),

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
-import { back, gotoNamed, stack } from '@/core/screens'
+import { ask, back, gotoNamed, stack } from '@/core/screens'
 import { assignParts } from '@/domain/flight/assignParts'
 import { deletable } from '@/domain/flight/removal'
 import { formsBegun } from '@/domain/local/waiting'
@@ -27,6 +27,7 @@ import {
 } from '../../../../test/client'
 import type { Flown } from '../../../../test/flightRows'
 import { putFlights } from '../../../../test/flights'
+import { tapUnsent } from '../../../../test/forms'
 import { uavRecordCtrl } from '../records/uavRecord'
 import { flightReocedDetailCtrl, type PartPhotos, patrolFinishDetailCtrl, uavDetailCtrl } from './partPhotos'
 import { uavReportCtrl } from './uavReport'
@@ -218,13 +219,16 @@ test.each(['uavReport', 'uavAutoFlightDanger'] as const)(
     signIn('chenfei')
     await putFlights({ id: 'begun', parts: ['1', '2'] }, { id: 'done', parts: ['1'] })
     const params = { towerId: 'l-qd-001', towerName: 'T', item: 'begun-0,begun-1', flightType: '1' }
-    gotoNamed(state, params)
+    void ask(state, params)
     const { form } = await opened(() => uavReportCtrl(params), stack.at(-1)!.life)
     const left = async () => (await deletable(await myFlights())).map(({ id }) => id).sort()
     expect(await left()).toEqual(['begun', 'done'])
     form.recordRemarks = '绝缘子自爆'
     await settled()
     expect(await left()).toEqual(['done'])
+    gotoNamed('index')
+    await tapUnsent(formsBegun(), '继续填写')
+    expect(shownScreen()).toMatchObject({ name: state, params })
 
     const [flight] = (await myFlights()).filter(({ id }) => id === 'begun')
     const photos = await opened(() => uavDetailCtrl({ uavRecordItem: flight, onRoute: false }))

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import {
   answer,
   asked,
@@ -20,13 +21,14 @@ import {
 import { baseRecords, dayReports } from '../../../../demo/staff/health'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
-import { goto, resumes, stack } from '@/core/screens'
+import { goto, lifeKey, resumes, stack } from '@/core/screens'
 import { formsLeft } from '@/domain/local/waiting'
 import { openDraft } from '@/kit/saving/keptDraft'
 import { enterInto } from '@/kit/form/entries'
 import { change, enter, visible } from '@/kit/form/fields'
 import { baseHealthCtrl } from './baseHealth'
 import { dayReportCtrl } from './dayReport'
+import examine from './examine.vue'
 
 beforeEach(() => void vi.useFakeTimers())
 /** What is said over the screen goes by itself, and the form is free again. */
@@ -330,6 +332,20 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   await opened(() => baseHealthCtrl('WZ-2026-0001', true, scanNext))
   expect(await tapQuestion('确定')).toBe('没有找到该人员的健康基础信息，请核对二维码')
   expect(scanNext).toHaveBeenCalledOnce()
+})
+
+test('what is decided on somebody whose code was scanned leads back to him', async () => {
+  signIn('wangfang')
+  goto('index')
+  goto('examine')
+  const page = document.createElement('div')
+  const app = createApp(examine, { params: {} })
+  app.provide(lifeKey, stack.at(-1)!.life).mount(page)
+  onTestFinished(() => app.unmount())
+  client.script['BarcodeScanner scan'] = { text: 'u-liwei' }
+  page.querySelector<HTMLElement>('.screen-foot button')!.click()
+  await settled()
+  expect(shownScreen()).toEqual({ name: 'examine', params: { item: 'u-liwei' } })
 })
 
 test('a reviewer is told once why his decision has not gone out', async () => {

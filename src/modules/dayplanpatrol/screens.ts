@@ -17,7 +17,7 @@ export const screens = {
   rgDayTask_offline: listState(() => import('./offline/rgDayTask_offline'), 'rgDayTaskOfflineCtrl', {}, offline),
   rgDayTaskTowers_offline: screen(() => import('./offline/rgDayTaskTowers_offline.vue'), {}, offline),
   rgQianDao_offline: screen(() => import('./offline/rgQianDao_offline.vue'), {}, offline),
-  rgJiaoyanTower_offline: towerCheckState(offlineCheck, 'rgJiaoyanTowerOfflineCtrl', {}, offline),
+  rgJiaoyanTower_offline: towerCheckState(offlineCheck, 'rgJiaoyanTowerOfflineCtrl', {}, { ...offline, alone: true }),
   rgDangerReport_offline: screen(
     () => import('@/domain/offlineReport/OfflineReport.vue'),
     { edition: 'dayPlan' },

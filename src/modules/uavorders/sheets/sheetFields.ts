@@ -25,8 +25,11 @@ const pickJob = () =>
 /** Empty without a tower: the field would look filled in. */
 export const summaryOf = ({ checkTowerIds: { length } }: Pick<Sheet, 'checkTowerIds'>) =>
   length ? `已选择${length}个杆塔` : ''
-/** What stands for the line's name. A colleague may have added towers since the user has chosen his. */
-export const towersNamed = (sheet: Sheet) => (sheet.lineName.startsWith('已选择') ? summaryOf(sheet) : sheet.lineName)
+/**
+ * What stands for the line's name. A colleague may have added towers since the user has chosen his. A server that keeps their
+ * number alone lists none.
+ */
+export const towersNamed = (sheet: Sheet) => (sheet.lineName.startsWith('已选择') && summaryOf(sheet)) || sheet.lineName
 async function chooseTowers(sheet: Sheet, jobCode: string) {
   // each tick has gone into the sheet, however the choice is closed
   const confirmed = await openPopup(() => import('./TowerSheet.vue'), { sheet, jobCode })

@@ -32,15 +32,16 @@ export type Begun<F> = F & {
 /**
  * A classification counts as entered whole, as its choices mean nothing below another part kind. Where the kind is still
  * the same, the user's choice of one thing must not take back what a colleague has chosen of another: `form` takes that
- * over. `before` is what the user has read, `now` what the server has.
+ * over. `before` is what the user has read, `now` what the server has, `sent` what he has sent himself.
  */
-function takeOverChoices(...forms: [form: object, before: object, now: object]) {
-  const [form, before, now] = forms as DefectForm[]
+function takeOverChoices(...forms: [form: object, before: object, now: object, sent?: object]) {
+  const [form, before, now, sent] = forms as DefectForm[]
   const isSame = (one: DefectForm, members: readonly (keyof DefectForm)[]) =>
     members.every(member => one[member] === before[member])
   const isSameKind = [form, now].every(one => isSame(one, ['sbbj', 'sdsb']))
   if (!isSameKind || !noteOf(form, 'sdsb')) return
-  const chosen = choices.filter(members => isSame(form, members) && !isSame(now, members)).flat()
+  const isOwn = (members: readonly (keyof DefectForm)[]) => members.every(member => now[member] === sent?.[member])
+  const chosen = choices.filter(members => isSame(form, members) && !isSame(now, members) && !isOwn(members)).flat()
   if (!chosen.length) return
   const isStandard = form.recordFinishRemarks === form.built + addedTo(form)
   enterInto(form, { ...Object.fromEntries(chosen.map(member => [member, now[member]])), read: now.read })
@@ -164,11 +165,21 @@ export function storedDefect<F extends object>(item: YsDefect, work: Work<F>) {
     const before = readBefore(draft.form, begin())
     defect.value = { ...latest, task, taskDefinitionKey }
     const now = begin()
-    takeOverChoices(draft.form, before, now)
+    takeOverChoices(draft.form, before, now, sent)
     return now
   }
+  /** The form as it went out last: that may be on the server, though its answer got lost. */
+  let sent: object | undefined
   /** Takes over what colleagues have changed. A decision must not go out if the defect has passed a further step. */
-  const renewed = () => renew<Begun<F>>(draft.form as Begun<F>, { load: loadLatest, fields, step: step && 'passed' })
+  async function renewed() {
+    const isRenewed = await renew<Begun<F>>(draft.form as Begun<F>, {
+      load: loadLatest,
+      fields,
+      step: step && 'passed',
+    })
+    if (isRenewed) sent = { ...draft.form }
+    return isRenewed
+  }
   /** Reads the defect again into the page, for `showsTheSame`: a re-check goes out also where the server cannot show it. */
   async function readAgain() {
     const latest = await unlessLost(ask())

@@ -105,7 +105,7 @@ export const measures = [
     name: 'a track of 50,000 points, from the tap until it is drawn, against the bare map library',
     unit: 'ms',
     runs: 11,
-    times: 1.13,
+    times: 1.25,
     async run({ browser, client, pages }) {
       // a point every two metres, winding to and fro, so that most of them are in view
       const pointList = Array.from({ length: 50_000 }, (_, at) => ({

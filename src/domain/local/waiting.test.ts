@@ -134,7 +134,7 @@ test('the line about offline records leads to a measured fitting, and not to the
 
 test('a pilot is led to the photos of his flights, which go up only when he sends them', async () => {
   signIn()
-  const flight = { id: 'f-1', opuserid: context.user.id, opstatus: '2', dayTaskId: 'dp-8' }
+  const flight = { id: 'f-1', opuserid: context.user.id, opstatus: '2' }
   await uavdb.transaction([flights.insert(flight)])
   await recordsWaiting()
   const page = document.createElement('div')

@@ -33,7 +33,7 @@ export async function recordsWaiting() {
   // no upload takes a visit before its check-out: until then the home is all that reminds the user of it
   const waits = Object.values(waiting).some(Boolean) || (await openVisits()).length > 0
   const flown = await flights.all({ opuserid: context.user.id, opstatus: '2' })
-  const flightsWait = flown.some(flight => flight.dayTaskId && !flownOffline(flight))
+  const flightsWait = flown.some(flight => !flownOffline(flight))
   try {
     locals.setObject(waitingKey(), { waits, flightsWait })
   } catch {
@@ -43,7 +43,7 @@ export async function recordsWaiting() {
 }
 declare module '@/core/locals' {
   interface Stored {
-    /** Whether offline records, and flights of day plans made with signal, waited when they were last counted. */
+    /** Whether offline records, and flights made with signal, waited when they were last counted. */
     [key: `offlineRecords_${string}`]: { waits?: boolean; flightsWait?: boolean }
   }
 }

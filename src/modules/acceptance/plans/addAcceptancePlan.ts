@@ -100,7 +100,7 @@ const paramsOf = (id: string, plan: ReturnType<typeof planOf>) => ({
 /** Makes, shows or changes a plan. */
 export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   const { work, list } = planKinds[planType]
-  const sections = planSections(planType)
+  const sections = planSections(planType, () => form)
   const form = reactive<PlanForm>(item ? formOf(item) : { acceptanceDate: getNowDate(), sections: [{ lineId: '' }] })
   if (!item) timesGoOn(() => form, ['acceptanceDate'])
   const fields = () => sections.flatMap(section => section.fields)

@@ -1,5 +1,5 @@
 import { loading, notice } from '@/core/feedback'
-import { type Field, type Member, repeated } from '@/kit/form'
+import { type Field, type Member, noteOf, repeated } from '@/kit/form'
 import { orNothing } from '@/kit/load'
 import { pickAmong, pickMany, pickOne } from '@/kit/pick/pickRows'
 import { groupNames, groupTypes } from './assumed'
@@ -47,6 +47,11 @@ export function crewOf(plan: Crew): Crew {
   return { teamLeader, teamLeaderName, teamMembers, teamMemberNames, ...cars }
 }
 const crew = Object.keys(crewOf({})) as Member<Crew>[]
+/** Whether the people have come with the group that the user has chosen. Else they are still those of the stored plan. */
+function cameWithGroup(form: PlanForm) {
+  const group = noteOf(form, 'panelName')
+  return !!group && crew.some(member => noteOf(form, member)?.at === group.at)
+}
 
 /** The groups of a type: each type has a dictionary of its own. */
 export const groupsOf = async (planType: PlanType, panelType: string) =>
@@ -90,7 +95,10 @@ const towerField = (key: 'startTower' | 'endTower', label: string): Field<Stretc
 })
 
 /** The parts of the form. At the save, what is missing is told in this order. */
-export function planSections(planType: PlanType): { title: string; fields: Field<PlanForm>[] }[] {
+export function planSections(
+  planType: PlanType,
+  shown: () => PlanForm,
+): { title: string; fields: Field<PlanForm>[] }[] {
   const { work } = planKinds[planType]
   /** A group begins with the people and cars of its last plan: they are chosen with it. */
   async function chooseGroup(form: PlanForm) {
@@ -102,7 +110,8 @@ export function planSections(planType: PlanType): { title: string; fields: Field
     if (!group) return
     const { value: panelName, label: panelNameStr } = group
     const last = await orNothing(loading(() => findPlanByName({ planType, panelType, panelName })))
-    return { panelName, panelNameStr, ...crewOf(last ?? form) }
+    // a group without a plan changes nobody: what a colleague changes in the people meanwhile holds
+    return { panelName, panelNameStr, ...((last || cameWithGroup(form)) && crewOf(last ?? form)) }
   }
   const group: Field<PlanForm>[] = [
     {
@@ -128,7 +137,9 @@ export function planSections(planType: PlanType): { title: string; fields: Field
       required: true,
       together: ['panelType', 'panelTypeStr'],
       // `chooseGroup` fills them all. What the user changes there goes with his group, where he takes a colleague's
-      empties: crew,
+      get empties() {
+        return cameWithGroup(shown()) ? crew : []
+      },
       choose: chooseGroup,
     },
     { key: 'teamLeader', label: '小组组长', labelKey: 'teamLeaderName', required: true, choose: chooseLeader },

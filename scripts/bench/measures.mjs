@@ -31,27 +31,21 @@ export const measures = [
     run: ({ browser, client }) =>
       fresh(browser, async page => {
         const ready = await untilReady(page, client)
-        // what is asked for later comes while the user types
-        const sizes = await page.evaluate(until => {
-          const files = ['navigation', 'resource'].flatMap(kind => performance.getEntriesByType(kind))
-          return files.filter(({ startTime }) => startTime < until).map(({ encodedBodySize }) => encodedBodySize)
-        }, ready)
-        return { figure: sizes.reduce((sum, size) => sum + size, 0) / 1024 }
+        return { figure: await askedFor(page, ready) }
       }),
   },
   {
     name: 'compressed bytes of code and styles until the home shows its menus',
     unit: 'KB',
     runs: 3,
-    limit: 190,
+    limit: 170,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
-        // the database's worker loads beside the page, and the menus do not wait for it: it is not counted
-        const loaded = await countBytes(page, address => /\.(js|css)$/.test(address))
         await page.goto(client)
+        await noteWhenThere(page, '日常巡视')
         await login(page, 'liwei')
-        await page.getByText('日常巡视').first().waitFor()
-        return { figure: loaded() }
+        const shown = await (await page.waitForFunction('window.there')).jsonValue()
+        return { figure: await askedFor(page, shown, '\\.(js|css)$') }
       }),
   },
   {
@@ -214,18 +208,27 @@ const untilInput = (browser, address) =>
     return untilReady(page, address)
   })
 
-/** Answers a function that tells the kilobytes that have come since, as they travel, from the addresses that count. */
-async function countBytes(page, counts) {
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Network.enable')
-  const counted = new Set()
-  let bytes = 0
-  devtools.on('Network.requestWillBeSent', ({ requestId, request }) => counts(request.url) && counted.add(requestId))
-  devtools.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-    if (counted.has(requestId)) bytes += encodedDataLength
-  })
-  return () => bytes / 1024
-}
+/** Notes in `window.there` when a text has come into the page: to the moment, as more is asked for right after it. */
+const noteWhenThere = (page, text) =>
+  page.evaluate(text => {
+    const watcher = new MutationObserver(() => {
+      if (!document.body.textContent.includes(text)) return
+      watcher.disconnect()
+      window.there = performance.now()
+    })
+    watcher.observe(document.body, { childList: true, subtree: true, characterData: true })
+  }, text)
+
+/** The compressed kilobytes that the page has asked for until a moment. What comes later, the user does not wait for. */
+const askedFor = (page, until, addresses = '') =>
+  page.evaluate(
+    ([until, addresses]) => {
+      const files = ['navigation', 'resource'].flatMap(kind => performance.getEntriesByType(kind))
+      const counted = files.filter(({ startTime, name }) => startTime < until && name.match(addresses))
+      return counted.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0) / 1024
+    },
+    [until, addresses],
+  )
 
 /** Runs in the page: opens the list of pending signatures as a tap in the menu does, until its rows are drawn. */
 async function openList() {

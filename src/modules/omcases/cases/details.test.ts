@@ -187,7 +187,7 @@ test('a document of trees that a colleague has filed meanwhile is not filed agai
     told: '该记录刚被修改，请核对后重新提交',
     next: '砍伐协议',
   })
-  expect(feedback.overlays.at(-1)?.text).toBe('所选的记录类型已有同事提交，请核对后再选择!')
+  expect(feedback.overlays.at(-1)?.text).toBe('所选的记录类型已提交，或须先提交其他记录，请核对后再选择!')
   // he can see whose document it is
   await settled()
   expect(parts.tailDangerList.rows).toContainEqual(expect.objectContaining(filed))

@@ -211,7 +211,7 @@ export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   worker: { format: 'es' },
   build: {
-    target: 'chrome100',
+    target: 'chrome109',
     chunkSizeWarningLimit: 2000,
     reportCompressedSize: false,
     rolldownOptions: {

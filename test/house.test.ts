@@ -147,7 +147,7 @@ test('no two blocks give their styles the same name', () => {
   expect([...owners].filter(([, paths]) => paths.length > 1)).toEqual([])
 })
 
-test('the oldest web view, Chrome 100, knows all that is called', () => {
+test('the oldest web view, Chrome 109, knows all that is called', () => {
   const younger = /\.(toSorted|toReversed|toSpliced)\(|AbortSignal\.(timeout|any)|(Object|Map)\.groupBy|withResolvers/g
   expect(sources.flatMap(({ path, text }) => (text.match(younger) ?? []).map(call => `${path}: ${call}`))).toEqual([])
 })

@@ -637,7 +637,7 @@ describe('a line card', () => {
       }
       vi.setSystemTime(Date.now() + 60_000)
       await ctrl.sign('02')
-      const pad = signing(jxglCtrl(shownScreen()!.params as JxglParams))
+      const pad = signing(openScreen(() => jxglCtrl(shownScreen()!.params as JxglParams)).ctrl)
       pad.image.value = drawing
       await pad.save()
       expect([question()?.text, !!stored().jobChargeSignpath]).toEqual([undefined, true])
@@ -799,7 +799,7 @@ describe('a briefing', () => {
     await told()
 
     await ctrl.doSignature(briefingSigns[1])
-    const pad = signing(jxglCtrl(shownScreen()!.params as JxglParams))
+    const pad = signing(openScreen(() => jxglCtrl(shownScreen()!.params as JxglParams)).ctrl)
     pad.image.value = drawing
     divide('李伟')
     await pad.save()
@@ -907,7 +907,7 @@ describe('a briefing', () => {
     const [stored] = briefings(client.world)
     async function signs() {
       await ctrl.doSignature(briefingSigns[1])
-      const pad = signing(jxglCtrl(shownScreen()!.params as JxglParams))
+      const pad = signing(openScreen(() => jxglCtrl(shownScreen()!.params as JxglParams)).ctrl)
       pad.image.value = drawing
       return pad
     }

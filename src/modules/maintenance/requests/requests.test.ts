@@ -51,7 +51,7 @@ async function openRow(ctrl: Awaited<ReturnType<typeof messages>>, content: stri
 }
 /** The pad that has opened, signed. */
 function shownPad() {
-  const pad = signing(jxglCtrl(shownScreen()!.params as JxglParams))
+  const pad = signing(openScreen(() => jxglCtrl(shownScreen()!.params as JxglParams)).ctrl)
   pad.image.value = picture
   return pad
 }
@@ -136,7 +136,7 @@ it('lets another member sign while the first is still on the tower', async () =>
   await tapThrough(() => ctrl.open(first), '赵磊')
   const params = shownScreen()!.params as JxglParams
   expect(params.whose).toEqual({ name: '赵磊' })
-  await jxglCtrl(params).store!(picture)
+  await openScreen(() => jxglCtrl(params)).ctrl.store!(picture)
   expect(contents(await messages('zhouqiang'))).toContain('小组成员马林签字')
 })
 
@@ -353,7 +353,8 @@ it('asks before the last signature whether a grounding wire may stay on the line
 it('replaces a stored signature', async () => {
   signIn('wujun')
   const item = { businessTable: 'work_task_sign', businessId: 'rwd-work-0', businessField: 'signPath' } as const
-  await updateSignCtrl({ item: { ...item, businessContent: 'old' }, whose: 'user' }).store!(picture)
+  const replaced = { ...item, businessContent: 'old' }
+  await openScreen(() => updateSignCtrl({ item: replaced, whose: 'user' })).ctrl.store!(picture)
   expect(toasts()).toEqual(['保存签名成功!'])
 })
 

@@ -338,7 +338,7 @@ describe('a sheet', () => {
   ])('is not signed by who has not read what a colleague has corrected%s', async (_, photographs) => {
     const { sign, sheet: shown, photos } = await detail('wujun', { workStatus: '010' })
     await sign(steps[0])
-    const pad = jxglCtrl(shownScreen()!.params as JxglParams)
+    const pad = openScreen(() => jxglCtrl(shownScreen()!.params as JxglParams)).ctrl
     sheetOf(client.world, shown.value!.id)!.equipName = '220kV泉东线014号'
     if (photographs) await settled(photos.put(localFile('a.jpg')))
     expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
@@ -366,7 +366,7 @@ describe('a sheet', () => {
   it('that a colleague has deleted is not signed, and the user reads why', async () => {
     const { sign } = await detail('wujun', { workStatus: '010' })
     await sign(steps[0])
-    const pad = jxglCtrl(shownScreen()!.params as JxglParams)
+    const pad = openScreen(() => jxglCtrl(shownScreen()!.params as JxglParams)).ctrl
     answer('POST /User/getGzrwdDetail', () => no('任务单不存在'))
     expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
     expect(toasts()).toEqual(['任务单不存在'])
@@ -375,7 +375,7 @@ describe('a sheet', () => {
   it('is not signed by a leader who was replaced while he had the pad open', async () => {
     const { sign, sheet: shown } = await detail('zhouqiang', { workStatus: '020' })
     await sign(steps[1])
-    const pad = jxglCtrl(shownScreen()!.params as JxglParams)
+    const pad = openScreen(() => jxglCtrl(shownScreen()!.params as JxglParams)).ctrl
     sheetOf(client.world, shown.value!.id)!.groupLeder = 'u-malin'
     expect(await pad.store!('data:image/png;base64,AAAA')).toBeUndefined()
     expect([question()?.text, asked('POST /jxgl/saveSign')]).toEqual(['该记录刚被修改，请核对后重新提交', undefined])
@@ -462,7 +462,9 @@ describe('a sheet', () => {
     )
     await tapQuestion('确定')
     await signing
-    expect(updateSignCtrl(shownScreen()!.params as UpdateSignParams).whose).toEqual({ name: '李伟' })
+    expect(openScreen(() => updateSignCtrl(shownScreen()!.params as UpdateSignParams)).ctrl.whose).toEqual({
+      name: '李伟',
+    })
   })
 
   it('offers a new leader the signatures of the members anew, and not that of the one before him', async () => {

@@ -227,8 +227,7 @@ test('whoever finishes a day from the list reads that nobody can add its content
 test.each(['begun', 'put aside'])('the question before a finish names a new defect that is only %s', async how => {
   signIn('zhouqiang')
   const name = reportDraft('defect', 'edition', ['day-2', '1'])
-  const draft = recordDraft({ name, fresh: () => ({ content: '' }) })
-  draft.entered.content = '锈蚀'
+  openScreen(() => recordDraft({ name, fresh: () => ({ content: '' }) })).ctrl.entered.content = '锈蚀'
   await settled()
   if (how === 'put aside') putDraftAside(name)
   const { ctrl } = await form()
@@ -551,7 +550,7 @@ test('what was filled in for a day that a colleague has finished is found again,
 
 test('the report of a defect that was begun on a day that has ended is found again from its row', async () => {
   const name = reportDraft('defect', 'edition', ['day-2', '1'])
-  enterInto(recordDraft({ name, fresh: () => ({ content: '' }) }).form, { content: '绝缘子破损' })
+  openScreen(() => recordDraft({ name, fresh: () => ({ content: '' }) })).ctrl.entered.content = '绝缘子破损'
   await settled()
   dayRecords(client.world).find(({ id }) => id === 'day-2')!.recordStatus = '3'
   const { ctrl: list } = await open(jxRecordTaskCtrl)

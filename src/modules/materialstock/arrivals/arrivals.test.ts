@@ -10,6 +10,7 @@ import {
   failure,
   loseAnswers,
   opened,
+  openScreen,
   question,
   settled,
   shownScreen,
@@ -59,7 +60,7 @@ test('the stock is asked for by what is filled in, and no result empties the lis
 
 test('a tool is scanned, looked over, and the next can be scanned', async () => {
   goto('scanVisualInspectionInfo')
-  const scan = () => tapButton(scanVisualInspectionInfoCtrl().buttons(), '扫码')
+  const scan = () => tapButton(openScreen(scanVisualInspectionInfoCtrl).ctrl.buttons(), '扫码')
   showing(45)
   await told(scan(), '无对应物资')
   showing(27)

@@ -197,7 +197,10 @@ test("a plan of a month to come is dispatched for that month, and the question n
   expect(begin('2031-01').start).toMatchObject({ startDateStr: '2031-01-05' })
   expect(begin('2030-12').start).toMatchObject({ startDateStr: '2030-12-20', endDateStr: '2030-12-20' })
   await settled(
-    dispatching('任务下达', { saving })('/task/submit', { startDateStr: '2031-01-04', endDateStr: '2031-01-06' }),
+    openScreen(() => dispatching('任务下达', { saving })).ctrl('/task/submit', {
+      startDateStr: '2031-01-04',
+      endDateStr: '2031-01-06',
+    }),
   )
   expect(question()?.emphasis).toBe('2031-01-04 至 2031-01-06')
 })
@@ -414,7 +417,7 @@ test.each([
   ['a periodic task', { towerIds: 't1,:p1;' }, 'other towers of its plan', { towerIds: 't3,:p1;' }, false],
   ['a periodic task', { towerIds: 't1,:p1;' }, 'a special one on its tower', ofLines, false],
 ])('after %s whose answer got lost (%j), %s (%j) is asked about: %s', async (_, lost, __, next, asks) => {
-  const dispatch = dispatching('任务下达', { saving })
+  const { ctrl: dispatch } = openScreen(() => dispatching('任务下达', { saving }))
   answer(submitted, silence)
   void dispatch('/task/submit', lost).catch(() => {})
   await tapQuestion('确定')
@@ -426,7 +429,10 @@ test.each([
 
 test('a task whose last day lies before its first is pointed out before it goes out', async () => {
   await settled(
-    dispatching('任务下达', { saving })('/task/submit', { startDateStr: '2027-01-04', endDateStr: '2026-12-29' }),
+    openScreen(() => dispatching('任务下达', { saving })).ctrl('/task/submit', {
+      startDateStr: '2027-01-04',
+      endDateStr: '2026-12-29',
+    }),
   )
   expect(question()?.emphasis).toContain('开始日期晚于结束日期')
 })

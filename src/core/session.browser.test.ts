@@ -14,3 +14,14 @@ test('choose a deployment, log in, go on after a restart, log out', async () => 
   await page.getByPlaceholder('请输入密码').waitFor()
   expect(await page.evaluate(() => localStorage.getItem('LOCAL_TOKEN_KEY'))).toBeNull()
 })
+
+test('a logout closes what is open in other tabs', async () => {
+  const page = await openPhone()
+  await login(page, 'liwei')
+  const other = await page.context().newPage()
+  await other.goto(page.url())
+  await other.getByRole('tab', { name: '我的' }).click()
+  await other.getByRole('button', { name: '设置' }).click()
+  await other.getByText('退出登录').click()
+  await page.getByPlaceholder('请输入密码').waitFor()
+})

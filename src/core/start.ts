@@ -85,6 +85,7 @@ export async function start(restored?: () => Promise<unknown>) {
   // the phone tells of changes only, and not of a network that was gone before the start
   context.internetStatus = !phone.isCutOff()
   phone.onNetwork(online => (online ? networkBack() : networkGone()))
+  addEventListener('storage', leaveWithOthers)
   setGuard(guardScreens)
   setOfflineSwitch(offlineSwitched)
 
@@ -105,6 +106,15 @@ export async function start(restored?: () => Promise<unknown>) {
   await openFirstScreen().finally(tellOpened)
   // the requests of the first screen go ahead of this one
   setTimeout(() => void renewUser(), 5000)
+}
+/**
+ * Another open page of the client has changed the login. This one would go on with the screens and the token of the former
+ * user, in the name of the next.
+ */
+function leaveWithOthers({ key }: StorageEvent) {
+  const { id } = context.user
+  // a login empties the record before it writes its own: the same user may have logged in there once more
+  if (key === 'user' && id) setTimeout(() => locals.getObject('user').id !== id && location.reload(), 100)
 }
 /** A tapped notification may have started the client: what it opens lies above the first screen, not below. */
 function receiveNotifications(firstOpened: Promise<void>) {

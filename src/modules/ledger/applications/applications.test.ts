@@ -27,7 +27,7 @@ import { goto } from '@/core/screens'
 import { enterInto } from '@/kit/form/entries'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
 import { towerTaiZhangFormCtrl } from '../towers/towerTaiZhangForm'
-import { listTypes, mode, type Mode } from './changes'
+import { listTypes, merge, mode, type Mode, valuesOf } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
 import { type Application, ledgerChanges } from './flow'
 import { applicationReview, type LedgerFormParams } from './review'
@@ -149,6 +149,15 @@ test('the list names a new tower as its applicant has put it right', async () =>
   expect(named(mode.add)).toBe('220kV泉东线 · 061号杆塔')
   // a record that is there has its own name until the change is accepted
   expect(named(mode.modify)).toBe('220kV泉东线 · 060号杆塔')
+})
+
+test('a proposal writes into its record, and into no other object', () => {
+  const record = {}
+  merge(record, valuesOf('{"sbxh":"新型号","__proto__":{"innerHTML":"<img>"}}'))
+  const isEverywhere = Reflect.has({}, 'innerHTML')
+  Reflect.deleteProperty(Object.prototype, 'innerHTML')
+  expect(isEverywhere).toBe(false)
+  expect(record).toEqual({ sbxh: '新型号' })
 })
 
 test('only a running application keeps a record from being stopped, and the approvers are asked for once', async () => {

@@ -15,8 +15,12 @@ export const applyStates = { running: '1', passed: '2', rejected: '3', withdrawn
 
 /** Members of a ledger record of any kind, by their names. */
 export type Values = Record<string, unknown>
-/** The values before or after a change, as an application carries them. */
-export const valuesOf = (json?: string): Values => (json && JSON.parse(json)) || {}
+/**
+ * The values before or after a change, as an application carries them. The text is the applicant's: `merge` would write a
+ * member of this name into all objects of the client.
+ */
+export const valuesOf = (json?: string): Values =>
+  (json && JSON.parse(json, (key, value) => (key === '__proto__' ? undefined : value))) || {}
 export const isRecord = (value: unknown): value is Values => typeof value === 'object' && value !== null
 /** Puts values into a record; a record inside it is not replaced whole. */
 export function merge(into: object, values: object) {

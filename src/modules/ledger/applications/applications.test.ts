@@ -151,6 +151,12 @@ test('the list names a new tower as its applicant has put it right', async () =>
   expect(named(mode.modify)).toBe('220kV泉东线 · 060号杆塔')
 })
 
+test('a proposal that cannot be read leaves the others on the list', async () => {
+  const list = await openList(listTypes.toDecide)
+  const cutOff = { operateType: mode.add, lineName: '220kV泉东线', sbName: '060号杆塔', hzdJson: '{"towerName":"061' }
+  expect(list.look(cutOff).lines?.at(0)).toBe('220kV泉东线 · 060号杆塔')
+})
+
 test('a proposal writes into its record, and into no other object', () => {
   const record = {}
   merge(record, valuesOf('{"sbxh":"新型号","__proto__":{"innerHTML":"<img>"}}'))

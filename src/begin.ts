@@ -19,8 +19,18 @@ function restored() {
   return restoring
 }
 
+/**
+ * Whatever text gets into a page, no script runs but the client's own; the globe's library makes some of its own. It stands
+ * here, as in `index.html` it would hold up the login, which shows nothing that others have written.
+ */
+function letNoOtherScriptRun() {
+  const content = "script-src 'self' 'unsafe-eval' blob:; base-uri 'none'"
+  document.head.append(Object.assign(document.createElement('meta'), { httpEquiv: 'Content-Security-Policy', content }))
+}
+
 /** Begins all that runs beside the screens. Whoever is logged out sees the login already. */
 export function begin() {
+  letNoOtherScriptRun()
   setTableLoader(() => Promise.all([import('./modules'), restored()]))
   // the native side and the browser tests open screens by name
   Object.assign(window, { goto: gotoNamed })

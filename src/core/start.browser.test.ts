@@ -190,3 +190,15 @@ test('a release that is not there whole is not used', async () => {
   await again.locator('[data-screen=index]').waitFor()
   await staysAsItIs(again)
 })
+
+test('what gets into a page as HTML runs no script', async () => {
+  const page = await openPhone()
+  await login(page, 'liwei')
+  const title = await page.evaluate(async () => {
+    document.body.insertAdjacentHTML('beforeend', `<img src="x:" onerror="document.title = 'taken over'">`)
+    const picture = document.body.lastElementChild!
+    await new Promise(resolve => picture.addEventListener('error', resolve))
+    return document.title
+  })
+  expect(title).toBe('输电运维')
+})

@@ -147,7 +147,11 @@ export function statsPanelCtrl() {
   const barCharts = computed(
     () =>
       figures.value &&
-      charts[role].map(bars => ({ title: bars.title, option: stackedBars(figures.value!, bars, datePrefix()) })),
+      charts[role].map(bars => ({
+        title: bars.title,
+        empty: !bars.series.some(({ member }) => figures.value![member]?.some(Number)),
+        option: stackedBars(figures.value!, bars, datePrefix()),
+      })),
   )
   const ring = computed(() => summary.value && completionRing(summary.value))
   return {

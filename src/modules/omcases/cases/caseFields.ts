@@ -30,7 +30,8 @@ const labels: Record<CodedMember, Record<string, string>> = {
 /** The label of a code, known without its dictionary. */
 export function labelOf(record: Pick<Case, CodedMember>, member: CodedMember): string | undefined {
   const code = record[member] ?? ''
-  const label = labels[member][code]
+  // any text may stand there: "constructor" is a member of every object
+  const label = Object.hasOwn(labels[member], code) ? labels[member][code] : undefined
   const isOtherGrade = !label && !!code && member === 'dangerRange'
   return isOtherGrade ? '其他' : label
 }

@@ -52,6 +52,12 @@ test.each([
     expect(shownScreen()?.params.item_yjDsTaskDetail).toEqual({ id: 'risk7', messageId: 'p1', sendType: '02' })
 })
 
+test('a message cannot say itself what is signed', async () => {
+  const objectId = { title: '安全学习签到', objId: 'leave-1', taskId: 't-1' }
+  await openNotification(JSON.stringify({ ...push({ urlApp: 'sign' }), objectId }))
+  expect(shownScreen()?.name).toBe('messageInform')
+})
+
 test('a message is marked once, and stays unread when the server does not take it', async () => {
   let status = '0'
   answer('POST /updateSysPushSendRefStatus', () => ({ status }))

@@ -5,6 +5,7 @@ import { http, ok } from '@/core/http'
 import { goto, gotoNamed, leave, type OpenScreen, stack } from '@/core/screens'
 import { hasState } from '@/core/screenTable'
 import { onSession } from '@/core/start'
+import { isRecord } from '@/kit/form/compare'
 import { push } from '@/plugins/push'
 import { phone } from '@/plugins/phone'
 import { callState, openVideoIM } from './videoCall'
@@ -32,11 +33,14 @@ export interface SysPushSendRef {
   filepath?: string
 }
 
-/** The push channel hands the record over as it is or as JSON text. */
+/**
+ * The push channel hands the record over as it is or as JSON text. The business goes by its id alone: a screen would take a
+ * whole record for a row of its list, and the user would sign or decide what the sender has written there.
+ */
 function readRecord(data: unknown): SysPushSendRef | undefined {
   try {
     const record = typeof data === 'string' ? JSON.parse(data) : data
-    return record?.id && record.urlApp ? record : undefined
+    return record?.id && record.urlApp && !isRecord(record.objectId) ? record : undefined
   } catch {
     return
   }

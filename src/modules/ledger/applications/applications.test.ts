@@ -24,6 +24,7 @@ import { answers as server, ledgers, saveRecord } from '../../../../demo/ledger/
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { type Field, itemsOf, shownText } from '@/kit/form'
 import { enterInto } from '@/kit/form/entries'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
 import { towerTaiZhangFormCtrl } from '../towers/towerTaiZhangForm'
@@ -164,6 +165,14 @@ test('a proposal writes into its record, and into no other object', () => {
   Reflect.deleteProperty(Object.prototype, 'innerHTML')
   expect(isEverywhere).toBe(false)
   expect(record).toEqual({ sbxh: '新型号' })
+})
+
+test('an approver reads what a code means, not what the applicant calls it', async () => {
+  const list = await openList(listTypes.toDecide)
+  await list.open({ ...list.list.rows[0], hzdJson: '{"assetProp":"3","zcxz":"国家电网公司"}' })
+  const { sections, proposed } = await opened(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
+  const field = sections.value.flatMap(({ fields }): readonly Field<any>[] => fields).find(one => one.labelKey)!
+  expect(shownText(field, proposed, await itemsOf(field))).toBe('用户')
 })
 
 test('only a running application keeps a record from being stopped, and the approvers are asked for once', async () => {

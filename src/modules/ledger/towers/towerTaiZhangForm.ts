@@ -85,6 +85,8 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
 
   /** An application holds codes and ids; whoever decides on it reads their names. */
   async function nameProposals(stored: Partial<TowerRecord> = {}) {
+    // the label beside a code is the applicant's too, and may be that of another one: the dictionary names what is stored
+    if (review.decides) for (const values of [record, proposed]) if (values.assetProp) delete values.zcxz
     const modelsNamed = Promise.all([proposed, stored].map(({ dsjTower }) => models.findName(dsjTower?.pylonModelId)))
     // in the form these two are chosen from `yes_no`; as changes beside it another dictionary names them
     const switches = (['status', 'lockStatus'] as const).filter(key => key in proposed)

@@ -14,7 +14,7 @@ export interface BatchParams {
   type: 1 | 2 | '1' | '2'
   /** The list to return to. */
   page: StateName
-  /** Without it nothing tells whether the records still wait. */
+  /** Without it nothing tells which records these are, and whether they still wait: none is decided. */
   marked?: Marked
 }
 /** The records as they were marked, and the request that lists them. */

@@ -181,8 +181,8 @@ function alongTime(given: AxisChart): Drawing {
 // ---- teams, lines or people, one below the other ----------------------------------------------------------------
 
 const namesOnPage = 50
-/** A name in lines of seven characters. */
-const wrapped = (name: string) => name.match(/.{1,7}/gu) ?? ['']
+/** A name in lines of seven characters. All rows are as high as the longest: an endless name is cut. */
+const wrapped = (name: string) => name.match(/.{1,7}/gu)?.slice(0, 6) ?? ['']
 
 /** The chart grows with the names, and every figure can be read without a tap. */
 function belowEachOther(chart: AxisChart, page: number): Drawing {

@@ -66,6 +66,12 @@ test('forty long names each have a row that holds them', () => {
   expect(axisChart({ names, series: [{ name: '到达率', data: [] }] }).height).toBeGreaterThan(40 * 3 * 17)
 })
 
+test('an endless name among fifty leaves the chart as high as a phone can draw it', () => {
+  const names = ['线'.repeat(500), ...Array.from({ length: 49 }, (_, at) => `${at}班`)]
+  // no canvas is drawn that is higher than 65535 pixels, of which a phone has three for each
+  expect(3 * axisChart({ names, series: [{ name: '到达率', data: [] }] }).height!).toBeLessThan(65_535)
+})
+
 test('of 120 names fifty are drawn at a time, each under its own name', () => {
   const names = Array.from({ length: 120 }, (_, at) => `${at}班`)
   const { pages, height } = axisChart({ names, series: [{ name: '到达率', data: names }] })

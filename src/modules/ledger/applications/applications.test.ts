@@ -167,6 +167,16 @@ test('a proposal writes into its record, and into no other object', () => {
   expect(record).toEqual({ sbxh: '新型号' })
 })
 
+test.each([
+  ['Vue takes for a ref', '{"dsjTower":{"pmsId":"P9","__v_isRef":true,"value":{}}}'],
+  ['cannot be written', '{"dsjTower":{"pmsId":"P9","isHx":{"toString":0}}}'],
+])('a proposed value that %s hides none of the changes from the approver', async (_, hzdJson) => {
+  const list = await openList(listTypes.toDecide)
+  await list.open({ ...list.list.rows[0], hzdJson })
+  const { proposed } = await opened(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
+  expect(Object.values(proposed.dsjTower!).join()).toMatch(/^P9/)
+})
+
 test('an approver reads what a code means, not what the applicant calls it', async () => {
   const list = await openList(listTypes.toDecide)
   await list.open({ ...list.list.rows[0], hzdJson: '{"assetProp":"3","zcxz":"国家电网公司"}' })

@@ -16,11 +16,14 @@ export const applyStates = { running: '1', passed: '2', rejected: '3', withdrawn
 /** Members of a ledger record of any kind, by their names. */
 export type Values = Record<string, unknown>
 /**
- * The values before or after a change, as an application carries them. The text is the applicant's: `merge` would write a
- * member of this name into all objects of the client.
+ * Names that are not for an applicant to give. `merge` would write "__proto__" into all objects of the client. By others, such
+ * as "__v_isRef", Vue knows its own objects, and a value with a "toString" of its own cannot be drawn: an approver would not see
+ * the changes beside them.
  */
+const isReserved = (name: string) => name.startsWith('__') || name in Object.prototype
+/** The values before or after a change, as an application carries them: a text that is the applicant's. */
 export const valuesOf = (json?: string): Values =>
-  (json && JSON.parse(json, (key, value) => (key === '__proto__' ? undefined : value))) || {}
+  (json && JSON.parse(json, (name, value) => (isReserved(name) ? undefined : value))) || {}
 export const isRecord = (value: unknown): value is Values => typeof value === 'object' && value !== null
 /** Puts values into a record; a record inside it is not replaced whole. */
 export function merge(into: object, values: object) {

@@ -177,6 +177,13 @@ test.each([
   expect(Object.values(proposed.dsjTower!).join()).toMatch(/^P9/)
 })
 
+test('an approver reads in the ledger whose change it is', async () => {
+  const list = await openList(listTypes.toDecide)
+  await list.open({ ...list.list.rows[0], qzdJson: '{"towerNo":"012","nominalHeight":"36"}' })
+  const { record } = await opened(() => towerTaiZhangFormCtrl(shownScreen()!.params as LedgerFormParams))
+  expect(record).toMatchObject({ towerNo: '009', nominalHeight: '36' })
+})
+
 test('an approver reads what a code means, not what the applicant calls it', async () => {
   const list = await openList(listTypes.toDecide)
   await list.open({ ...list.list.rows[0], hzdJson: '{"assetProp":"3","zcxz":"国家电网公司"}' })

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, confirm, once, showToastTop } from '@/core/feedback'
 import { checkPosition, getPosition, noPositionText, type Position } from '@/core/position'
+import { previewsOfScreen } from '@/core/previews'
 import { playVoice, vibrate } from '@/core/prompts'
 import { back, onShown, whetherShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
@@ -125,6 +126,7 @@ export function offlineVisit(rules: OfflineRules) {
     () => state.secondsToStay,
   )
 
+  const held = previewsOfScreen()
   const inFront = whetherShown()
   /** The user's position; nothing when the phone has found none, or he has opened another screen meanwhile. */
   async function locate() {
@@ -188,7 +190,7 @@ export function offlineVisit(rules: OfflineRules) {
     state.visit = await units.withEarlyPhotos(early => checkIn(columns(), at, [...photo, ...early]))
     stopPoll()
     showToastTop('签到成功！')
-    state.qiandaoPic = await previewOf(filepath)
+    state.qiandaoPic = held(await previewOf(filepath))
   })
 
   // ---- the check-out ----
@@ -225,7 +227,8 @@ export function offlineVisit(rules: OfflineRules) {
     const visit = await (rules.opid ? visits.one({ ...myVisits(), opid: rules.opid }) : visitToContinue(columns()))
     if (visit) stopPoll()
     const rows = visit && (await visitFiles.all({ opid: visit.opid }))
-    const picture = (name: string) => previewOf(rows?.find(row => row.fileremarkname === name)?.filepath)
+    const picture = async (name: string) =>
+      held(await previewOf(rows?.find(row => row.fileremarkname === name)?.filepath))
     Object.assign(state, {
       visit,
       qiandaoPic: await picture('签到'),

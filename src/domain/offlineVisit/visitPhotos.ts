@@ -1,4 +1,5 @@
 import { alert, once, pick, showToastTop } from '@/core/feedback'
+import { previewsOfScreen } from '@/core/previews'
 import { watermark } from '@/core/watermark'
 import { patrolContents } from '@/domain/baseData/baseData'
 import {
@@ -86,11 +87,12 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     imageURI: filepath,
     path: '',
   })
+  const held = previewsOfScreen()
   async function showPictures() {
-    for (const photo of state.photos) photo.preview ??= await previewOf(photo.filepath)
+    for (const photo of state.photos) photo.preview ??= held(await previewOf(photo.filepath))
   }
   async function showClip({ filepath = '', fileid, sltid }: Partial<VisitFile>) {
-    const [preview, poster] = await Promise.all([previewOf(filepath), previewOf(sltid)])
+    const [preview, poster] = (await Promise.all([previewOf(filepath), previewOf(sltid)])).map(held)
     state.clips.push({ fileURI: filepath, fileName: fileid, picPath: sltid, preview, poster })
   }
 

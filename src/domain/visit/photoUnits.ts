@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { alert, busy, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { keepFile, onAccepted, onRefusedDeleted, outbox, sendWaiting, waitingFor, writeOutbox } from '@/core/outbox'
+import { previewsOfScreen } from '@/core/previews'
 import { idIn, isAddressOf } from '@/core/upload'
 import { onServer } from '@/kit/record/storedFiles'
 import { previewOf } from '@/plugins/files'
@@ -67,8 +68,9 @@ export function photoUnits(
     await loadPreviews()
     void goOnWithRound()
   }
+  const held = previewsOfScreen()
   async function loadPreviews() {
-    for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
+    for (const photo of allPhotos()) photo.preview ??= held(await previewOf(photo.imageURI))
   }
   function showEarly() {
     for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)

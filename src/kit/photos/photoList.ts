@@ -103,7 +103,7 @@ const blank: Watermark = { flagTopLeftText: '', flagTopRightText: '', flagBottom
 export function photoList(options: PhotoOptions) {
   const { camera = 'bridge', slots, notSent } = options
   const { size = {}, close, failed = '上传图片', none } = options.gallery || {}
-  const { all, destination, join, shared } = attachmentList(options.to, options.name ?? '图片', sentPicture)
+  const { all, destination, held, join, shared } = attachmentList(options.to, options.name ?? '图片', sentPicture)
   const inSlot = (slot?: string) => all.value.find(photo => photo.slot === slot)
   let isOpen = true
   onScopeDispose(() => (isOpen = false), true)
@@ -145,7 +145,7 @@ export function photoList(options: PhotoOptions) {
     if (none) showToastTop(none)
   })
   async function joinFile(file: string, more: Partial<Photo>) {
-    const preview = await previewOf(file)
+    const preview = held(await previewOf(file))
     const isReplacing = options.single || !!more.slot
     // in a `single` list no photo has a slot: `inSlot(undefined)` finds the one there is
     const old = isReplacing ? inSlot(more.slot) : undefined
@@ -190,7 +190,7 @@ export function photoList(options: PhotoOptions) {
       const drawn = await editPhoto(photo.file)
       if (!drawn || drawn === photo.file) return
       const old = { ...photo }
-      const preview = await files.preview(drawn)
+      const preview = held(await files.preview(drawn))
       // the outbox may have the photo without the drawing, or have sent it meanwhile: the drawn copy still has to go
       const toGo = { id: undefined, sent: false, posted: false, stored: false }
       Object.assign(photo, { ...toGo, file: drawn, preview, keep: !!options.keep })
@@ -206,7 +206,7 @@ export function photoList(options: PhotoOptions) {
     async restore() {
       const left = () => destination.left?.() ?? []
       for (const file of left()) {
-        const preview = await previewOf(file)
+        const preview = held(await previewOf(file))
         // the outbox may have sent it since
         const sent = !left().includes(file)
         // a photo whose answer got lost may have arrived: the list then shows it already, from the server

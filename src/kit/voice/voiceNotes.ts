@@ -49,7 +49,7 @@ export interface VoiceOptions {
 
 /** An empty list of notes; `show` fills in those of a stored record. */
 export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSent, wideBars }: VoiceOptions) {
-  const { all, destination, join, shared } = attachmentList(to, '语音')
+  const { all, destination, held, join, shared } = attachmentList(to, '语音')
   const talk = holdToTalk((file, ms) => add(file, ms, 'hold'), {
     longest: 24,
     shortest: 1001,
@@ -57,7 +57,7 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
   })
   async function joinFile(file: string, ms: number, by: 'hold' | 'speech') {
     const seconds = Math.floor(ms / 1000)
-    const preview = await files.preview(file)
+    const preview = held(await files.preview(file))
     if (single && all.value.length) await shared.drop(all.value[0])
     return join({ file, seconds, ms, width: barWidth(seconds, wideBars ? 'hold' : by), preview })
   }

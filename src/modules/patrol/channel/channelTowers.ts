@@ -6,6 +6,7 @@ import { refusedInWords } from '@/core/refusals'
 import { asList } from '@/core/locals'
 import { keepFile, onAccepted, onRefusedDeleted, sendWaiting, waitingFor } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
+import { previewsOfScreen } from '@/core/previews'
 import { whetherShown } from '@/core/screens'
 import { isAddressOf, recordOpened } from '@/core/upload'
 import { loadOnce, unrefusedBare } from '@/kit/load'
@@ -57,7 +58,9 @@ export function channelTowers(channel: ChannelItem) {
     }
     void goOnWithRound()
   })
-  const pictureOf = (address: string) => (address.startsWith('file:') ? previewOf(address) : onServer(address))
+  const held = previewsOfScreen()
+  const pictureOf = async (address: string) =>
+    address.startsWith('file:') ? held(await previewOf(address)) : onServer(address)
   // a photo that waited for the signal may be the tower's first: its answer names the new record
   onScopeDispose(
     onAccepted((entry, answer) => {
@@ -116,7 +119,7 @@ export function channelTowers(channel: ChannelItem) {
       })
     }
     for (const { filePath } of taken.shots) {
-      const photo = { imageURI: filePath, preview: await previewOf(filePath) }
+      const photo = { imageURI: filePath, preview: held(await previewOf(filePath)) }
       tower.videoFiles = [...(tower.videoFiles ?? []), photo]
     }
     await send(tower)

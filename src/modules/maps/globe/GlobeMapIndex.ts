@@ -1,7 +1,7 @@
 import type { Viewer } from 'cesium'
 import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { installation } from '@/core/installation'
-import { hasWebGL, loadLibrary } from './library'
+import { endDrawing, hasWebGL, loadLibrary } from './library'
 import { showGlobe, type Source } from './scene'
 
 const sources: Source[] = ['地形', '影像', '点云']
@@ -12,7 +12,13 @@ export function globeMapIndexCtrl(element: Readonly<Ref<HTMLElement | null>>) {
   const state = ref<keyof typeof notes | 'shown'>('loading')
   const lacking = reactive(new Set<Source>())
   let viewer: Viewer | undefined
-  onScopeDispose(() => viewer?.destroy())
+  onScopeDispose(() => {
+    if (!viewer) return
+    const { canvas } = viewer
+    viewer.destroy()
+    // the library itself holds on to it
+    endDrawing(canvas)
+  })
 
   async function open() {
     state.value = hasWebGL() ? 'loading' : 'blind'

@@ -25,10 +25,10 @@ export function loadLibrary() {
   return loading
 }
 
-export function hasWebGL() {
-  const canvas = document.createElement('canvas')
+/** A page may hold only a few drawing contexts, each with much memory: gives back that of the canvas, if it has one. */
+export function endDrawing(canvas: HTMLCanvasElement) {
   const drawing = canvas.getContext('webgl2') ?? canvas.getContext('webgl')
-  // a page may hold only a few drawing contexts: this one is given back
   drawing?.getExtension('WEBGL_lose_context')?.loseContext()
   return !!drawing
 }
+export const hasWebGL = () => endDrawing(document.createElement('canvas'))

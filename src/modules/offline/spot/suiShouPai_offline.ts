@@ -1,4 +1,5 @@
 import { pick } from '@/core/feedback'
+import { previewsOfScreen } from '@/core/previews'
 import { goto, gotoDetail } from '@/core/screens'
 import { type LocalSpotFile, type LocalSpotRecord, spotFiles, spotRecordsOn } from '@/domain/local/spotRecords'
 import type { SpotRecord } from '@/domain/spot/spotRecord'
@@ -7,17 +8,6 @@ import { listScreen } from '@/kit/list'
 import { previewOf } from '@/plugins/files'
 
 type Entry = LocalSpotRecord & Pick<SpotRecord, 'photolists'>
-
-const playable = async (file: LocalSpotFile) => ({
-  fileType: file.file_type ?? '1',
-  playTime: file.play_time,
-  filePath: await previewOf(file.file_path),
-  picPath: await previewOf(file.pic_path),
-})
-async function withFiles(record: LocalSpotRecord): Promise<Entry> {
-  const files = await spotFiles.all({ record_id: record.id })
-  return { ...record, photolists: await Promise.all(files.map(playable)) }
-}
 
 const ways = [
   { label: '拍照', state: 'suiShouPaiForUploadPic_offline' },
@@ -33,6 +23,17 @@ async function add() {
 /** The spot photos that lie on the phone, a day at a time. */
 export function suiShouPai_offlineCtrl() {
   const week = weekStrip({ padded: true, past: true })
+  const held = previewsOfScreen()
+  const playable = async (file: LocalSpotFile) => ({
+    fileType: file.file_type ?? '1',
+    playTime: file.play_time,
+    filePath: held(await previewOf(file.file_path)),
+    picPath: held(await previewOf(file.pic_path)),
+  })
+  async function withFiles(record: LocalSpotRecord): Promise<Entry> {
+    const files = await spotFiles.all({ record_id: record.id })
+    return { ...record, photolists: await Promise.all(files.map(playable)) }
+  }
   return listScreen<Entry>({
     title: '随手拍（离线）',
     period: week,

@@ -86,10 +86,10 @@ test('a refresh that got no answer can be tried again, also where the list is on
   expect(list).toMatchObject({ rows: [2], failed: false })
 })
 
-/** A mark that stays in sight is reported once, as browsers do it. */
+/** A mark that stays in sight is reported once, as browsers do it, and with what was before if the phone is busy. */
 class InSight {
   constructor(private tell: (entries: object[]) => void) {}
-  observe = () => void setTimeout(() => this.tell([{ isIntersecting: true }]))
+  observe = () => void setTimeout(() => this.tell([{ isIntersecting: false }, { isIntersecting: true }]))
   disconnect() {}
 }
 

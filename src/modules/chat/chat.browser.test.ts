@@ -55,3 +55,14 @@ test('two people chat: text, a picture, and a connection that drops and comes ba
   await chatWith(li, '王芳')
   await bubble(li, '注意安全').waitFor()
 })
+
+test('a word that the keyboard still composes goes out with its message', async () => {
+  const page = await openPhone()
+  await login(page, 'liwei')
+  await chatWith(page, '王芳')
+  await page.getByPlaceholder('输入消息').fill('禁止')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: '登塔', selectionStart: 2, selectionEnd: 2 })
+  await page.getByRole('button', { name: '发送', exact: true }).click()
+  expect(await page.locator('.mine .bubble').textContent()).toBe('禁止登塔')
+})

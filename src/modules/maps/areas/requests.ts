@@ -74,5 +74,8 @@ export const saveArea = (
   params: Params,
 ): Promise<Answer<string>> => post<string>(name, params)
 
-/** A text as the server takes it: encoded once more than usual, and with "~" for "#". */
-export const escaped = (text?: string) => uriText((text ?? '').replaceAll('#', '~'))
+/**
+ * A text as the server takes it: encoded once more than usual, and with "~" for "#". A "~" of the user's own goes out as
+ * "～": "10~15m" would come back as "10#15m".
+ */
+export const escaped = (text?: string) => uriText((text ?? '').replaceAll('~', '～').replaceAll('#', '~'))

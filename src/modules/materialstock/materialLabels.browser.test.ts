@@ -45,6 +45,9 @@ test("the storekeeper registers a cargo space and binds a label, which a colleag
   await scan(screenOf(page, 'scanList'), '扫码绑定', 41)
   const bind = screenOf(page, 'scanBind')
   await field(bind, '物资类型').locator('input').click()
+  // the keyboard is still composing a word
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'jinju', selectionStart: 5, selectionEnd: 5 })
   await bind.getByRole('option', { name: '金具' }).click()
   await field(bind, '物资名称').locator('input').fill('防振')
   await bind.getByRole('option', { name: '防振锤' }).click()

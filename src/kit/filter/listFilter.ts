@@ -33,6 +33,8 @@ export interface Condition extends Field<Record<string, string>> {
    * (`getNowDate`): if a list is left open on that value overnight, it goes on to the new one.
    */
   cleared?: string | (() => string)
+  /** What it goes on to instead, where a list opens with another value than a reset gives. */
+  goesOnTo?: () => string
   /** The label of that value, where it is none of `items`. */
   clearedLabel?: string
 }
@@ -112,7 +114,8 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
       values = daily.map(clearedValue)
       const before = JSON.stringify(applied)
       for (const filled of [form, applied]) {
-        for (const [at, { key }] of daily.entries()) if (filled[key] === former[at]) filled[key] = values[at]
+        for (const [at, { key, goesOnTo }] of daily.entries())
+          if (filled[key] === former[at] && former[at] !== values[at]) filled[key] = goesOnTo?.() ?? values[at]
       }
       if (JSON.stringify(applied) !== before) return load()
     })

@@ -35,7 +35,13 @@ export function periodFilter(
   const { firstDateStr = opens(today), endDateStr = today } = context
   const filter: ListFilter = listFilter(
     [
-      { key: 'firstDateStr', label: '开始日期', date: days, cleared: () => from(today) },
+      {
+        key: 'firstDateStr',
+        label: '开始日期',
+        date: days,
+        cleared: () => from(today),
+        goesOnTo: () => opens(today),
+      },
       { key: 'endDateStr', label: '结束日期', date: days, cleared: () => today },
       ...more,
     ],

@@ -4,7 +4,7 @@ import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { sendWaiting } from '@/core/outbox'
-import { goto } from '@/core/screens'
+import { goto, resumes } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { files } from '@/plugins/files'
 import { no } from '../../../../../demo/answers'
@@ -96,6 +96,19 @@ test('a list that is opened again the next day has the alarms of that day; what 
     expect(asked(counts)).toMatchObject({ endDateStr: day })
     await screen.filter!.search()
   }
+})
+
+test('a list that is left open over New Year keeps the disposals that were rejected in December', async () => {
+  vi.setSystemTime('2026-12-31T17:00:00')
+  const screen = await list()
+  await screen.show('2')
+  vi.setSystemTime('2027-01-01T08:00:00')
+  resumes.tell()
+  await settled()
+  expect(asked(`GET ${family}/getAlarmPatrolList`)).toMatchObject({
+    firstDateStr: '2026-01-01',
+    endDateStr: '2027-01-01',
+  })
 })
 
 test('the detail sends a false alarm with the path of its picture encoded once, however often it is opened', async () => {

@@ -131,12 +131,12 @@ test("a report of this morning does not take along yesterday's temperatures", as
 })
 
 test.each([
-  ['上报昨天', { createDateStr: '2027-03-01', upTemperature: '36.5', dowmTemperature: '38.1' }],
-  ['上报今天', { createDateStr: '2027-03-02', upTemperature: '36.2', dowmTemperature: '' }],
+  ['上报昨天', { createDateStr: '2030-03-01', upTemperature: '36.5', dowmTemperature: '38.1' }],
+  ['上报今天', { createDateStr: '2030-03-02', upTemperature: '36.2', dowmTemperature: '' }],
 ])(
   "yesterday evening's report that is sent in the morning has the temperatures of its day: %s",
   async (button, sent) => {
-    vi.setSystemTime(new Date('2027-03-01T20:00:00'))
+    vi.setSystemTime(new Date('2030-03-01T20:00:00'))
     signIn()
     dayReports(client.world).splice(0)
     answer('GET /sysUserHealth/getUserDayHealthByUserId', () => ({}))
@@ -152,7 +152,7 @@ test.each([
     evening.leave()
 
     client.network = 'wifi'
-    vi.setSystemTime(new Date('2027-03-02T08:00:00'))
+    vi.setSystemTime(new Date('2030-03-02T08:00:00'))
     openDraft(formsLeft()[0])
     const { ctrl } = openScreen(() => dayReportCtrl(), stack.at(-1)!.life)
     await settled()

@@ -100,13 +100,13 @@ test('an upload sends the row, the points by hundreds and the marks, and the tra
   expect(client.files.size).toBe(1)
 })
 
-test('a track that is deleted leaves nothing on the phone', async () => {
+test('a track that is deleted leaves its points, marks and files to the track service', async () => {
   await keepTrack(3)
-  const { screen, deleteJilu } = await openList()
+  const { screen, ids, deleteJilu } = await openList()
   const deleted = deleteJilu(screen.rows[0])
   await tapQuestion('确认')
   await deleted
-  expect([await trackPoints.count(), await trackMarks.count(), client.files.size]).toEqual([0, 0, 0])
+  expect([ids(), await trackPoints.count(), await trackMarks.count(), client.files.size]).toEqual([[], 3, 2, 1])
 })
 
 test('a track that was sent before goes up again, in whatever words the server says that it has it', async () => {

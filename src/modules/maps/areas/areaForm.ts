@@ -13,7 +13,7 @@ import { alike, haveCommon, isJustSent, keepEntered } from '@/kit/saving'
 import { allPages, type Rows } from '@/kit/list'
 import { type Check, type Field, gaps, passes, timesGoOn } from '@/kit/form'
 import { pickMany } from '@/kit/pick/pickRows'
-import { escaped, getAreasByArea, getTowerAreaConfigs, saveArea } from './requests'
+import { escaped, getAreasByArea, getTowerAreaConfigs, saveArea, typed } from './requests'
 
 const blank = () => ({
   area: '',
@@ -278,7 +278,7 @@ export function basCTowerAreaFormCtrl() {
     record: ({ towerIds, area, remarks, deptId, lineId, status }) => ({
       towerIds,
       area,
-      remarks: escaped(remarks),
+      remarks: escaped(typed(remarks)),
       companyId: context.user.companyId,
       deptId,
       lineId,

@@ -74,8 +74,10 @@ export const saveArea = (
   params: Params,
 ): Promise<Answer<string>> => post<string>(name, params)
 
+/** A text as the server takes it: encoded once more than usual, and with "~" for "#". */
+export const escaped = (text?: string) => uriText((text ?? '').replaceAll('#', '~'))
 /**
- * A text as the server takes it: encoded once more than usual, and with "~" for "#". A "~" of the user's own goes out as
- * "～": "10~15m" would come back as "10#15m".
+ * What the user has typed, before it is `escaped`: his own "~" goes out as "～", as "10~15m" would come back as "10#15m". Not for
+ * codes and the addresses of photos: with another sign in it, "0900~2.jpg" is no photo any more.
  */
-export const escaped = (text?: string) => uriText((text ?? '').replaceAll('~', '～').replaceAll('#', '~'))
+export const typed = (text?: string) => (text ?? '').replaceAll('~', '～')
